@@ -85,6 +85,17 @@ protected:
         return post (command);
     }
 
+    /** The first channel is off, and a session that has it on is opened. */
+    void openWithPower()
+    {
+        DMixer::SetHaveLoadedSession();
+        fader().SetBool (kProp48VEnable, true);
+        sessions.Save (other);
+        fader().SetBool (kProp48VEnable, false);
+        const ZTSrv_Client::StRequest request (client);
+        EXPECT_EQ (sessions.Open (other, false), 0);
+    }
+
     bool isOpen()
     {
         runFor (400);
@@ -434,11 +445,7 @@ TEST_F (QuestionTest, PhantomPowerOfAPairIsForBothMicrophones)
 
 TEST_F (QuestionTest, PhantomPowerOfAChannelThatIsLinkedMeanwhileIsAskedForNoMore)
 {
-    DMixer::SetHaveLoadedSession();
-    fader().SetBool (kProp48VEnable, true);
-    sessions.Save (other);
-    fader().SetBool (kProp48VEnable, false);
-    EXPECT_EQ (sessions.Open (other, false), 0);
+    openWithPower();
     ASSERT_TRUE (isOpen());
     for (const bool isLinked : { true, false })
     {
@@ -452,15 +459,8 @@ TEST_F (QuestionTest, PhantomPowerOfAChannelThatIsLinkedMeanwhileIsAskedForNoMor
 /** Channels are called after their units, and these after their places. */
 TEST_F (QuestionTest, AnAnswerMeansTheChannelThatItsUserHasReadAbout)
 {
-    DMixer::SetHaveLoadedSession();
-    fader().SetBool (kProp48VEnable, true);
-    sessions.Save (other);
-    fader().SetBool (kProp48VEnable, false);
     client->isThisUser = true;
-    {
-        const ZTSrv_Client::StRequest request (client);
-        EXPECT_EQ (sessions.Open (other, false), 0);
-    }
+    openWithPower();
     ASSERT_TRUE (isOpen());
     const auto nameless = sitter->text;
     const auto pressOld = sitter->press;
@@ -483,11 +483,7 @@ TEST_F (QuestionTest, AnAnswerMeansTheChannelThatItsUserHasReadAbout)
 
 TEST_F (QuestionTest, PhantomPowerThatAScriptSwitchesOffIsAskedForNoMore)
 {
-    DMixer::SetHaveLoadedSession();
-    fader().SetBool (kProp48VEnable, true);
-    sessions.Save (other);
-    fader().SetBool (kProp48VEnable, false);
-    EXPECT_EQ (sessions.Open (other, false), 0);
+    openWithPower();
     ASSERT_TRUE (isOpen());
     fader().SetBool (kProp48VEnable, false);
     EXPECT_FALSE (isOpen());

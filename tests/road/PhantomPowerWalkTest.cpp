@@ -85,11 +85,8 @@ protected:
     std::vector<Mixer> mixers() const
     {
         MixerClient client (engine.getPort());
-        const auto tree = ZTSafeParser::parseJson (
-            juce::String::fromUTF8 (client.ask ("get /devices?properties=0&levels=1&commands=0").c_str()));
-        auto* numbers = tree["children"].getDynamicObject();
         std::vector<Mixer> found;
-        for (int i = 0; numbers != nullptr && i < numbers->getProperties().size(); ++i)
+        for (int i = 0, count = countMixers(); i < count; ++i)
         {
             const auto path = "/devices/" + std::to_string (i);
             const auto id = std::strtoull (client.get (path + "/DeviceHwID").c_str(), nullptr, 10) << 1 >> 1;

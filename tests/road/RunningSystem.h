@@ -3,6 +3,7 @@
 #include "driver/pcie/PcieMixerRegisters.h"
 #include "driver/pcie/PcieRegisters.h"
 #include "interface/ZTK2MixerWords.h"
+#include "platform/app/ZTSafeParser.h"
 #include "road/CardCables.h"
 #include "road/WalkedCard.h"
 #include "support/DriverProcess.h"
@@ -41,6 +42,15 @@ protected:
         MixerClient client (engine.getPort());
         const auto path = "/devices/" + std::to_string (device) + "/DeviceOnline";
         return eventually ([&] { return client.get (path) == (online ? "true" : "false"); });
+    }
+
+    /** With units or without. */
+    int countMixers() const
+    {
+        const auto tree = ZTSafeParser::parseJson (juce::String::fromUTF8 (
+            MixerClient (engine.getPort()).ask ("get /devices?properties=0&levels=1&commands=0").c_str()));
+        auto* numbers = tree["children"].getDynamicObject();
+        return numbers != nullptr ? numbers->getProperties().size() : 0;
     }
 
     /** What the card took from its command rings up to now: whole messages as hexadecimal words, the DSP in

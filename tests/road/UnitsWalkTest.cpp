@@ -2,7 +2,6 @@
 // changes, saves and recalls mixes, and the mixer starts anew. After each step everybody has what the model says. It takes
 // $ZT_WALK_STEPS steps from $ZT_WALK_SEED on, with $ZT_WALK_UNITS units. With ZT_WALK_TAKE=1 a program records meanwhile.
 
-#include "platform/app/ZTSafeParser.h"
 #include "road/RunningSystem.h"
 #include "road/StudioModel.h"
 #include "stream/ProgramStream.h"
@@ -42,11 +41,8 @@ protected:
     std::vector<Device> read()
     {
         MixerClient client (engine.getPort());
-        const auto tree = ZTSafeParser::parseJson (
-            juce::String::fromUTF8 (client.ask ("get /devices?properties=0&levels=1&commands=0").c_str()));
-        auto* numbers = tree["children"].getDynamicObject();
         std::vector<Device> devices;
-        for (int i = 0; numbers != nullptr && i < numbers->getProperties().size(); ++i)
+        for (int i = 0, count = countMixers(); i < count; ++i)
         {
             const auto path = "/devices/" + std::to_string (i) + "/";
             const auto id = std::strtoull (client.get (path + "DeviceHwID").c_str(), nullptr, 10) << 1 >> 1;

@@ -207,9 +207,11 @@ void UnitArrivals::take (std::vector<std::uint64_t> units)
 void UnitArrivals::take (std::uint64_t unit)
 {
     const StMixerState state;
-    const St48VPower askAfterwards (St48VPower::Reason::otherUnit);
+    auto* aside = find (asides, unit);
+    const St48VPower askAfterwards (aside != nullptr ? St48VPower::Reason::session
+                                                     : St48VPower::Reason::otherUnit);
 
-    if (auto* aside = find (asides, unit))
+    if (aside != nullptr)
     {
         const auto own = std::move (aside->mix);
         auto* old = dynamic_cast<CMxMixer*> (FindObject (aside->mixer));
