@@ -113,7 +113,7 @@ struct KeyboardBesideQuestions : testing::Test
         console = nullptr;
     }
 
-    void ask (bool isOfSomebodyElse = false)
+    void ask (bool isOfSomebodyElse = false, const ZTOpenDialog& inPlaceOf = {})
     {
         ZTQuestion question;
         question.title = "Session";
@@ -121,7 +121,8 @@ struct KeyboardBesideQuestions : testing::Test
         question.buttons = { "SAVE", "CANCEL" };
         question.isOfSomebodyElse = isOfSomebodyElse;
         answer.reset();
-        dialog = ZTDialogs::show (question, [this] (int button) { answer = button; });
+        dialog = ZTDialogs::show (
+            question, [this] (int button) { answer = button; }, inPlaceOf);
         runFor (600);
     }
 
@@ -171,6 +172,26 @@ TEST_F (KeyboardBesideQuestions, StaysWithAnotherProgramUntilTheUserTurnsToTheQu
         strike (XK_Return);
         EXPECT_EQ (answer, 0);
         EXPECT_TRUE (runUntil ([&] { return tracks.hasKeyboard(); })) << "with the answer it is back";
+    }
+}
+
+TEST_F (KeyboardBesideQuestions, StaysWhereItIsWhenTheQuestionIsAskedAnew)
+{
+    for (const auto& [isOfSomebodyElse, hasTurnedToIt] :
+         { std::pair (false, true), std::pair (true, false), std::pair (true, true) })
+    {
+        ask (isOfSomebodyElse);
+        if (isOfSomebodyElse && hasTurnedToIt)
+            ZTDialogs::turnToOpenOne();
+        runFor (300);
+        ask (isOfSomebodyElse, dialog);
+        EXPECT_EQ (panel().hasKeyboardFocus (true), hasTurnedToIt) << isOfSomebodyElse;
+        ASSERT_TRUE (haveReadQuestions());
+        strike (XK_Return);
+        EXPECT_EQ (answer.has_value(), hasTurnedToIt) << isOfSomebodyElse;
+        dialog.close();
+        runFor (100);
+        EXPECT_TRUE (console->hasKeyboardFocus (true)) << isOfSomebodyElse;
     }
 }
 

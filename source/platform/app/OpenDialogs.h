@@ -64,6 +64,8 @@ private:
     bool keyPressed (const juce::KeyPress&, juce::Component*) override;
     void mouseDown (const juce::MouseEvent&) override;
     bool hasKeyboard() const { return window != nullptr && window->hasKeyboardFocus (true); }
+    /** Null unless it is on the screen. */
+    std::shared_ptr<Shown> findReplaced() const;
     void look();
     void rememberKeyboard();
     void setAcceptsKeyboard (bool);

@@ -79,11 +79,17 @@ void ZTOpenDialog::Shown::timerCallback()
 {
     if (watch != nullptr)
         return look();
-    if (kind.previous.expired() && (isHandAtWork() || ZTWindowLayer::isKeyboardOnItsWay()))
+    if (findReplaced() == nullptr && (isHandAtWork() || ZTWindowLayer::isKeyboardOnItsWay()))
         return startTimer (AnswerWatch::lookEveryMs);
 
     stopTimer();
     show();
+}
+
+std::shared_ptr<ZTOpenDialog::Shown> ZTOpenDialog::Shown::findReplaced() const
+{
+    auto previous = kind.previous.lock();
+    return previous != nullptr && previous->window != nullptr ? previous : nullptr;
 }
 
 void ZTOpenDialog::Shown::show()
@@ -108,7 +114,7 @@ void ZTOpenDialog::Shown::show()
         return;
 
     // On a bare desktop nobody has it: he may have answered the last one there.
-    const auto previous = kind.previous.lock();
+    const auto previous = findReplaced();
     const bool takesKeyboard = previous != nullptr ? previous->hasKeyboard() && previous->acceptsKeyboard
                                                    : ! kind.isQuiet && ! ZTWindowLayer::isUserElsewhere();
     rememberKeyboard();
@@ -143,8 +149,8 @@ void ZTOpenDialog::Shown::show()
                                                     }));
     ZTWindowLayer::keepPlace (*window);
     ZTWindowLayer::bringToFront (*window, takesKeyboard);
-    if (previous != nullptr)
-        previous->close();
+    if (const auto old = kind.previous.lock())
+        old->close();
     startTimer (AnswerWatch::lookEveryMs);
 }
 
