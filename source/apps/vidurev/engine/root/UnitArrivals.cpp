@@ -127,16 +127,11 @@ bool wantsPhantomPower (const juce::XmlElement& mix, int socket)
 /** A pair has it when both microphones want it. */
 void returnPhantomPower (CMxMixer& mixer, const juce::XmlElement& ownMix)
 {
+    const auto wants = [&ownMix] (CMxInput* microphone)
+    { return microphone == nullptr || wantsPhantomPower (ownMix, microphone->GetHardwareChannel()); };
     for (auto* input : TypedChildren<CMxInput> (mixer, kInput))
         if (input->SupportsPreamp() && ! input->IsLinkedRightChannel())
-        {
-            auto* right = input->GetLinkedRightChannel();
-            input->SetBool (
-                kProp48VEnable,
-                wantsPhantomPower (ownMix, input->GetHardwareChannel())
-                    && (right == nullptr || wantsPhantomPower (ownMix, right->GetHardwareChannel())),
-                kSetUntracked);
-        }
+            input->SetBool (kProp48VEnable, wants (input) && wants (input->GetLinkedRightChannel()));
 }
 
 void returnPhantomPower (juce::XmlElement& mix, const juce::XmlElement& ownMix)
@@ -283,19 +278,17 @@ void UnitArrivals::give (CMxMixer& mixer, std::uint64_t unit, const juce::XmlEle
         const StSameMicrophones goAlong (mixer);
         mixer.SetInt64 (kPropDeviceHwID, unit);
     }
+    const int type = typeOf (unit);
+    const bool isConverted = type != mixer.GetMixerTypeId();
+    if (isConverted)
+        mixer.SetInt (kPropMixerTypeId, type);
     if (ownMix != nullptr)
         returnPhantomPower (mixer, *ownMix);
-
-    if (const int type = typeOf (unit); type != mixer.GetMixerTypeId())
-    {
-        mixer.SetInt (kPropMixerTypeId, type);
-        mixer.SetBool (kPropDeviceOnline, true);
-        mixer.DoMixerConversionUpdates (before, unit);
-        return;
-    }
-
-    RestoreIsolatedStateFromOrphanXML (unit, &mixer);
+    if (! isConverted)
+        RestoreIsolatedStateFromOrphanXML (unit, &mixer);
     mixer.SetBool (kPropDeviceOnline, true);
+    if (isConverted)
+        mixer.DoMixerConversionUpdates (before, unit);
 }
 
 /** Loudspeakers differ. One that takes over another one's mix plays as loud as it did last, or softly when it is new. Where
