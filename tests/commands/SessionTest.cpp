@@ -136,20 +136,26 @@ TEST_F (SessionTest, ACopyOpenedWhileItsSessionIsModifiedAgainDoesNotTakeTheNewC
     EXPECT_EQ (fader(), -3);
 }
 
-/** The one of a project without changes is in the project's file, and has no need of more than one. */
+/** Those of projects have no names, and lie there once. The one without changes is in the project's file, and has no need of more
+    than one copy. */
 TEST_F (SessionTest, EachMixThatIsDroppedHasACopyOfItsOwn)
 {
     Root().SetString (
         kPropSessionGetName,
         sessions.GetLastUsedSessionFile (false).getSiblingFile ("extAppSyncSession").getFullPathName());
-    float level = 0;
-    for (const bool dirty : { true, false, true, false })
+    const struct
     {
-        setFader (--level);
-        Root().SetBool (kPropDirty, dirty);
+        int fader;
+        bool dirty;
+    } mixes[] = { { -1, true }, { -1, false }, { -2, true }, { -3, false }, { -1, true } };
+    for (const auto& row : mixes)
+    {
+        setFader (float (row.fader));
+        Root().SetBool (kPropDirty, row.dirty);
         sessions.SaveModifiedSession();
     }
-    setFader (--level);
+    sessions.KeepProjectMix (DMixer::SaveToXml()->toString(), false);
+    setFader (-4);
     sessions.KeepProjectMix (DMixer::SaveToXml()->toString(), false);
     auto names = copies();
     names.sort (false);
@@ -173,6 +179,35 @@ TEST_F (SessionTest, FiftyCopiesAreKept)
     }
     EXPECT_EQ (copies().size(), most);
     EXPECT_EQ (copies()[most - 1], "3");
+}
+
+TEST_F (SessionTest, WhatWasNeverSavedGoesLast)
+{
+    const auto keep = [this] (int fader, bool isInSong)
+    {
+        setFader (float (fader) - 0.5f);
+        sessions.KeepProjectMix (DMixer::SaveToXml()->toString(), isInSong);
+    };
+    const auto isThere = [this] (int fader)
+    {
+        const auto value = ">" + juce::String (fader) + ".5<";
+        std::vector<juce::File> files;
+        sessions.GetModifiedSessions (files);
+        return std::any_of (files.begin(), files.end(),
+                            [&] (const auto& file) { return file.loadFileAsString().contains (value); });
+    };
+    keep (-1, false);
+    keep (-2, true);
+    for (int fader = -3; fader >= -50; --fader)
+        keep (fader, false);
+    EXPECT_TRUE (isThere (-1) && isThere (-2));
+    keep (-51, true);
+    EXPECT_FALSE (isThere (-2));
+    EXPECT_TRUE (isThere (-1) && isThere (-51)) << "the newest one stays in any case";
+    keep (-52, false);
+    EXPECT_FALSE (isThere (-51));
+    keep (-53, false);
+    EXPECT_FALSE (isThere (-1));
 }
 
 TEST_F (SessionTest, TheNextStartGoesOnWhereTheLastOneEnded)

@@ -82,6 +82,8 @@ protected:
                                   + plugIn.getParentDirectory().getFullPathName() + "\"/></Config></Ardour>");
 
         ::unsetenv ("DISPLAY");
+        ::setenv ("ZT_HOST_PROCESS", "ardour;org.ardour.Ardour;7.3.0",
+                  1); // its scripts run in a program of another name
         ::setenv ("LD_LIBRARY_PATH", "/usr/lib/ardour7", 1);
         ASSERT_TRUE (run (scanner, { "-f", plugIn.getFullPathName().toStdString() }));
     }

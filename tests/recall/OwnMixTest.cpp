@@ -17,6 +17,8 @@ protected:
         ::setenv ("ZT_HOST_PROCESS", "ardour;ardour;7.3.0", 1);
     }
 
+    void TearDown() override { ::unsetenv ("ZT_HOST_PROCESS"); }
+
     /** Among the modified sessions, and how often. */
     static int countCopies (const std::string& mix)
     {

@@ -34,7 +34,8 @@ juce::File ModifiedSessions::getFolder()
 namespace
 {
 /** Has it done in its turn, for nobody in particular. */
-void doInTurn (std::function<void()> work, std::function<void()> done = [] {})
+void doInTurn (
+    std::function<void()> work, std::function<void()> done = [] {})
 {
     const ZTSrv_Client::StRequest nobodys (nullptr);
     DiskLine::join ({ std::move (done), [work = std::move (work)] { return work; } });
@@ -52,13 +53,12 @@ using Session = std::shared_ptr<std::unique_ptr<juce::XmlElement>>;
 void ModifiedSessions::keep (std::unique_ptr<juce::XmlElement> session, const juce::String& name, Also also)
 {
     const auto copy = std::make_shared<juce::File>();
-    const auto write = [=, self = shared_from_this(), kept = Session (new auto (std::move (session)))]
+    const auto write = [=, self = shared_from_this(), kept = Session (new auto(std::move (session)))]
     {
-        const auto* mix = name == ofProject ? (*kept)->getChildByName ("mixer_tree") : nullptr;
-        const auto print = mix != nullptr ? getMixPrint (*mix) : 0;
-        const auto same = print != 0 ? self->findSame (print) : juce::File();
-        *copy = same != juce::File() ? same : self->findUnused (name);
-        self->write (std::move (*kept), { print, also }, *copy);
+        const auto* mix = (*kept)->getChildByName ("mixer_tree");
+        Facts own{ mix != nullptr ? getMixPrint (*mix) : 0, also };
+        *copy = self->findPlace (name, own);
+        self->write (std::move (*kept), own, *copy);
     };
     doInTurn (write, [copy] { announce (*copy); });
 }
@@ -66,8 +66,9 @@ void ModifiedSessions::keep (std::unique_ptr<juce::XmlElement> session, const ju
 void ModifiedSessions::replace (std::unique_ptr<juce::XmlElement> session, const juce::String& name)
 {
     const auto copy = fileOf (name);
-    const auto write = [=, self = shared_from_this(), kept = Session (new auto (std::move (session)))]
-    { self->write (std::move (*kept), { 0, Also::inFile }, copy); };
+    const auto write = [=, self = shared_from_this(), kept = Session (new auto(std::move (session)))] {
+        self->write (std::move (*kept), { 0, Also::inFile }, copy);
+    };
     doInTurn (write, [copy] { announce (copy); });
 }
 
@@ -139,12 +140,20 @@ ModifiedSessions::Facts ModifiedSessions::getFacts (const juce::File& copy)
     return facts[path] = found;
 }
 
-juce::File ModifiedSessions::findSame (juce::int64 print)
+/** The same mix may have been nowhere else before. */
+juce::File ModifiedSessions::findPlace (const juce::String& name, Facts& own)
 {
-    for (const auto& copy : list())
-        if (getFacts (copy).print == print)
-            return copy;
-    return {};
+    const auto hasOwnName = [] (const juce::String& copy)
+    { return ! copy.startsWith (ofProject) && ! copy.startsWith (unnamed); };
+    if (! hasOwnName (name))
+        for (const auto& copy : list())
+            if (const auto there = getFacts (copy);
+                there.print == own.print && ! hasOwnName (copy.getFileName()))
+            {
+                own.also = std::max (own.also, there.also);
+                return copy;
+            }
+    return findUnused (name);
 }
 
 /** Where somebody has set the clock back, they would count as newer than the one that comes now, which then had to go. */

@@ -21,6 +21,9 @@ public:
         replaced without changes. */
     static constexpr const char* ofProject = "extAppSyncSession";
 
+    /** The copy of a mix that never had a file. */
+    static constexpr const char* unnamed = "newSession";
+
     /** Who has a copy's mix as well. When there are too many copies, those that come first here go first. */
     enum class Also
     {
@@ -29,7 +32,7 @@ public:
         nobody
     };
 
-    /** Adds a copy as "Show", "Show (2)" and so on. A mix of a recording project that lies there already takes that one's place. */
+    /** Adds a copy as "Show", "Show (2)" and so on. Who has no name of his own is looked for by his mix: that one lies there once. */
     void keep (std::unique_ptr<juce::XmlElement> session, const juce::String& name, Also = Also::nobody);
 
     /** Writes it in the place of the copy with that name. */
@@ -64,14 +67,14 @@ private:
     /** What a copy says of itself. */
     struct Facts
     {
-        juce::int64 print = 0; ///< of a recording project's mix
+        juce::int64 print = 0;
         Also also = Also::nobody;
     };
 
     Facts getFacts (const juce::File&);
     bool isHeld (const juce::File&) const;
     juce::File findUnused (const juce::String& name) const;
-    juce::File findSame (juce::int64 print);
+    juce::File findPlace (const juce::String& name, Facts&);
     void write (std::unique_ptr<juce::XmlElement>, const Facts&, const juce::File&);
     void dateEarlierOnes() const;
     void reduce();

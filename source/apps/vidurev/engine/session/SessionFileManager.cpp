@@ -734,7 +734,8 @@ juce::File SessionFileManager::GetModifiedSessionsDir() const { return ModifiedS
 bool SessionFileManager::CreateModifedSessionFile (juce::File& result) const
 {
     const auto name = fileAt (currentPath()).getFileNameWithoutExtension();
-    result = GetModifiedSessionsDir().getChildFile ((name.isEmpty() ? "newSession" : name) + extension);
+    result = GetModifiedSessionsDir().getChildFile ((name.isEmpty() ? ModifiedSessions::unnamed : name)
+                                                    + extension);
     return true;
 }
 

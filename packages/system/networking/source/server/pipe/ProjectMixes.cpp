@@ -29,6 +29,32 @@ bool isChanged()
     auto* root = DMixer::GetRoot();
     return root != nullptr && root->GetBool (kPropDirty);
 }
+
+/** A mixer that changes hands hasn't been mixed for those that were opened without "Sync". */
+class StUntouched
+{
+public:
+    explicit StUntouched (const std::vector<ProjectSongPtr>& songs)
+    {
+        std::copy_if (songs.begin(), songs.end(), std::back_inserter (waiting),
+                      [] (const auto& song) { return song->turn == 0 && song->found != 0; });
+        const auto present = waiting.empty() ? 0 : PipeSession::getPrint();
+        waiting.erase (std::remove_if (waiting.begin(), waiting.end(),
+                                       [&] (const auto& song) { return song->found != present; }),
+                       waiting.end());
+    }
+    ~StUntouched()
+    {
+        const auto present = waiting.empty() ? 0 : PipeSession::getPrint();
+        for (const auto& song : waiting)
+            song->found = present;
+    }
+
+private:
+    std::vector<ProjectSongPtr> waiting;
+
+    JUCE_DECLARE_NON_COPYABLE (StUntouched)
+};
 } // namespace
 
 ProjectMixes::~ProjectMixes() { finish(); }
@@ -236,9 +262,11 @@ DMixer::Status ProjectMixes::join (Program& program, const PlugInNote& note, con
     {
         settleIn (program, note, place).hasSync = true;
         if (isOpened)
-            takeOpenedMix (*song, note, session);
-        if (isOpened)
+        {
+            keep (*song, session, heardAt, true);
+            setSaved (*song, session, heardAt);
             giveMixer (song);
+        }
         else if (! isFrontOpen())
             bringToFront (song, {});
         return DMixer::kStatusOk;
@@ -329,12 +357,17 @@ juce::String ProjectMixes::save (Program& program, const PlugInNote& note)
     if (! plugIn->isAsked && OpenSongs::hasPlugIn (song, open.plugIns, isAskedFor))
         plugIn->track = StateOrigin::newName(); // it is on one of its own after all
     const auto time = now();
+    const bool isSave =
+        ! std::exchange (plugIn->isNew, false) || song->saved.isEmpty(); // or it will be brought one
     plugIn->isAsked = true;
-    plugIn->isNew = false;
     plugIn->state = StateWord::make (isPresent ? time : song->heardAt, time);
+    const bool isMixed = isPresent ? isChanged() : ! song->isMixInFile;
     const auto mix = isPresent ? PipeSession::handOut() : song->mix;
-    replaceSaved (*song, mix, isPresent ? time : song->heardAt);
-    mayMixFor (song, true);
+    if (isSave)
+    {
+        replaceSaved (*song, mix, isMixed ? time : song->savedAt);
+        mayMixFor (song, true);
+    }
     songsHaveChanged();
     return mix;
 }
@@ -359,8 +392,9 @@ void ProjectMixes::hear (Program& program, const PlugInNote& note)
         return;
     }
     const auto& words = note.words;
-    if (known != open.plugIns.end() && words.isKnown() && ! note.hasOneSong
-        && ! known->second.song->owns (words.project))
+    if (known != open.plugIns.end() && words.save.isNotEmpty() && words.save != known->second.state
+        && (note.hasOneSong ? ! known->second.isSettled()
+                            : words.isKnown() && ! known->second.song->owns (words.project)))
         leave (known); // it was brought another song's state, which isn't recalled
     auto* plugIn = find (program, note);
     if (plugIn == nullptr)
@@ -371,11 +405,12 @@ void ProjectMixes::hear (Program& program, const PlugInNote& note)
         plugIn->state = plugIn->brought = words.save;
         plugIn->broughtAt = Clock::now();
         plugIn->isOpened = true;
-        if (note.session.isNotEmpty() && plugIn->song->turn == 0)
+        if (note.session.isNotEmpty() && plugIn->song->turn == 0 && words.project != plugIn->song->name)
         {
             const auto heardAt = StateWord::heardAt (words.save);
             keep (*plugIn->song, note.session, heardAt, true);
             replaceSaved (*plugIn->song, note.session, heardAt);
+            plugIn->song->mayBeOthers = true;
         }
         plugIn->isAsked = plugIn->isClicked = false;
     }
@@ -472,8 +507,11 @@ DMixer::Status ProjectMixes::bringToFront (const SongPtr& song, juce::String ses
                wasInFile = ! isChanged(), isOwnMix = session.isNotEmpty() && session == song->mix;
     const auto present = isKept ? PipeSession::save() : juce::String();
     if (session.isNotEmpty())
+    {
+        const StUntouched untouched (open.songs);
         if (const auto status = PipeSession::load (session, isKept); status != DMixer::kStatusOk)
             return status;
+    }
 
     if (isKept)
         keep (*loser, present, now(), wasInFile);
@@ -498,11 +536,11 @@ void ProjectMixes::keep (ProjectSong& song, const juce::String& mix, juce::int64
     SongShelf::keepMix (song);
 }
 
-/** What is heard from now on may be meant for that song. Those without "Sync" store it all the same. */
-void ProjectMixes::mayMixFor (const SongPtr& song, bool isInFront)
+/** What is heard from now on may be meant for that song, if it hasn't the mixer. Those without "Sync" store whatever is heard. */
+void ProjectMixes::mayMixFor (const SongPtr& song, bool hasMixer)
 {
     for (const auto& other : open.songs)
-        if (other != song && (! isOpen (other) || (other == front && ! isInFront)))
+        if (other != song && (! hasMixer || ! isOpen (other)))
             other->mayBeOthers = true;
 }
 

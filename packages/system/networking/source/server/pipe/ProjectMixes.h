@@ -81,7 +81,7 @@ private:
     /** The song has the mixer from now on, with this session or else as it is. */
     DMixer::Status bringToFront (const SongPtr&, juce::String session);
     static void keep (ProjectSong&, const juce::String& mix, juce::int64 heardAt, bool isInFile);
-    void mayMixFor (const SongPtr&, bool isInFront);
+    void mayMixFor (const SongPtr&, bool hasMixer);
     void replaceSaved (ProjectSong&, const juce::String& mix, juce::int64 heardAt);
     static void setSaved (ProjectSong&, const juce::String& mix, juce::int64 heardAt);
     static void keepCopy (const juce::String& mix, bool isInSong);

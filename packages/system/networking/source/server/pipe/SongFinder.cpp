@@ -54,7 +54,7 @@ SongFinder::Place SongFinder::findInProgram (const SongProgram& program, const P
         if (name != note.plugIn && other.song == place.song && other.brought == note.words.save)
             return { place.kind, place.song, other.track }; // one track runs its effect several times
     if (open.hasTrack (place.song, place.track))
-        place.track = StateOrigin::newName();
+        return { Place::taken, place.song, StateOrigin::newName() };
     return place;
 }
 
