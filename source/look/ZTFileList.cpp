@@ -1,7 +1,7 @@
 #include "look/ZTFileList.h"
 
+#include "look/ZTFileRow.h"
 #include "look/ZTPanel.h"
-#include "look/ZTReadingOrder.h"
 #include "paint/ZTPaint.h"
 #include "platform/app/ZTDialogs.h"
 
@@ -9,8 +9,8 @@ using ZTPalette::colour;
 
 namespace
 {
-constexpr int panelWidth = 480, panelHeight = 560, rowHeight = 40, folderHeight = 28, sides = 6;
-constexpr float textSize = 15;
+constexpr int panelWidth = 640, panelHeight = 560, placesWidth = 190, captionHeight = 28, sides = 6, gap = 6;
+constexpr int rowHeight = ZTFileRow::height;
 
 juce::File nearestFolder (juce::File file)
 {
@@ -33,6 +33,12 @@ ZTFileList::ZTFileList (const ZTFileQuestion& q, std::function<void (const juce:
                        q.isOfSomebodyElse ? ": somebody else has asked for this" : ""),
       question (q), chosen (std::move (whenChosen)), filter (question.pattern, "*", {}), reader ("files"),
       contents (&filter, reader), up ("up", juce::DrawableButton::ImageFitted),
+      places (nearestFolder (question.start),
+              [this] (const juce::File& place)
+              {
+                  open (place);
+                  name.grabKeyboardFocus();
+              }),
       name (question.start.isDirectory() ? juce::String() : question.start.getFileName())
 {
     up.setImages (chevron (ZTRole::text).get(), chevron (ZTRole::value).get());
@@ -41,6 +47,7 @@ ZTFileList::ZTFileList (const ZTFileQuestion& q, std::function<void (const juce:
     up.setWantsKeyboardFocus (false);
     up.onClick = [this] { goUp(); };
     addAndMakeVisible (up);
+    addAndMakeVisible (places);
 
     list.setModel (this);
     list.addKeyListener (this);
@@ -48,12 +55,12 @@ ZTFileList::ZTFileList (const ZTFileQuestion& q, std::function<void (const juce:
     list.setColour (juce::ListBox::backgroundColourId, juce::Colours::transparentBlack);
     addAndMakeVisible (list);
 
+    name.setTextToShowWhenEmpty ("Name or path", colour (ZTRole::text).withMultipliedAlpha (0.6f));
+    name.addKeyListener (this);
+    name.onTextChange = [this] { ZTDialogs::hasBeenUsed (*this); };
+    addAndMakeVisible (name);
     if (question.isSaving)
-    {
-        name.onTextChange = [this] { ZTDialogs::hasBeenUsed (*this); };
-        addAndMakeVisible (name);
         addKey ("NEW FOLDER", false, [this] { askForNewFolder(); });
-    }
     addKey ("CANCEL", false, [this] { chosen ({}); });
     addKey (question.isSaving ? "SAVE" : "OPEN", true, [this] { confirm(); });
 
@@ -70,6 +77,7 @@ ZTFileList::~ZTFileList()
     folderQuestion.close();
     contents.removeChangeListener (this);
     list.removeKeyListener (this);
+    name.removeKeyListener (this);
     list.setModel (nullptr);
 }
 
@@ -87,6 +95,9 @@ void ZTFileList::open (const juce::File& folder)
     list.updateContent();
     list.deselectAllRows();
     contents.setDirectory (folder, true, true);
+    places.show (folder);
+    if (! question.isSaving)
+        name.setText ({}, false);
     up.setEnabled (folder != folder.getParentDirectory());
     repaint();
 }
@@ -121,26 +132,46 @@ void ZTFileList::changeListenerCallback (juce::ChangeBroadcaster*)
 
     const auto found = std::find_if (entries.begin(), entries.end(),
                                      [this] (const Entry& entry) { return entry.name == wanted; });
+    const juce::ScopedValueSetter<bool> listing (isListing, true);
     if (found != entries.end())
         list.selectRow ((int) (found - entries.begin()));
 }
 
 void ZTFileList::confirm()
 {
-    const auto typed = name.getText().trim();
-    if (question.isSaving && typed.containsChar ('/') && ! juce::File::isAbsolutePath (typed))
+    if (const auto typed = name.getText().trim(); typed.isNotEmpty())
+        return confirmName (typed);
+    if (const auto selected = getEntry (list.getSelectedRow());
+        ! question.isSaving && selected != juce::File())
+        openFound (selected);
+}
+
+void ZTFileList::confirmName (const juce::String& typed)
+{
+    const auto file = contents.getDirectory().getChildFile (typed);
+    if (! question.isSaving)
     {
+        const auto ending = question.pattern.fromLastOccurrenceOf ("*", false, false);
+        return openFound (file.exists() ? file : file.getSiblingFile (file.getFileName() + ending));
+    }
+    if (typed.containsChar ('/') && ! juce::File::isAbsolutePath (typed))
         folderQuestion =
             ZTDialogs::tell (question.title, typed.quoted() + " can't be a name: \"/\" stands for folders.");
-        return;
-    }
-    const auto file = ! question.isSaving  ? getEntry (list.getSelectedRow())
-                      : typed.isNotEmpty() ? contents.getDirectory().getChildFile (typed)
-                                           : juce::File();
+    else if (file.isDirectory())
+        open (file);
+    else
+        chosen (file);
+}
+
+void ZTFileList::openFound (const juce::File& file)
+{
     if (file.isDirectory())
         open (file);
-    else if (file != juce::File())
+    else if (file.existsAsFile())
         chosen (file);
+    else
+        folderQuestion =
+            ZTDialogs::tell (question.title, "There is no " + file.getFullPathName().quoted() + ".");
 }
 
 void ZTFileList::askForNewFolder()
@@ -171,11 +202,15 @@ void ZTFileList::makeFolder (const juce::String& folderName)
 }
 
 //======================================================================================================================
+/** The name of a new file stays while he looks for its folder. */
 void ZTFileList::selectedRowsChanged (int row)
 {
-    if (question.isSaving && juce::isPositiveAndBelow (row, entries.size())
-        && ! entries[(size_t) row].isFolder)
+    if (! isListing && juce::isPositiveAndBelow (row, entries.size())
+        && ! (question.isSaving && entries[(size_t) row].isFolder))
+    {
         name.setText (entries[(size_t) row].name, false);
+        name.selectAll();
+    }
 }
 
 /** A double click on a folder has opened it with its first half: the other one isn't meant for what lies there now. */
@@ -184,6 +219,7 @@ void ZTFileList::listBoxItemClicked (int row, const juce::MouseEvent& e)
     if (e.getNumberOfClicks() > 1)
         return;
 
+    name.grabKeyboardFocus();
     clickedIn = contents.getDirectory();
     if (juce::isPositiveAndBelow (row, entries.size()) && entries[(size_t) row].isFolder)
         open (getEntry (row));
@@ -205,27 +241,10 @@ void ZTFileList::returnKeyPressed (int row)
 
 void ZTFileList::paintListBoxItem (int row, juce::Graphics& g, int width, int height, bool isSelected)
 {
-    if (! juce::isPositiveAndBelow (row, entries.size()))
-        return;
-
-    const auto& entry = entries[(size_t) row];
-    const juce::Rectangle<int> area (width, height);
-    if (isSelected)
-        ZTPaint::plate (g, area.toFloat().reduced (1), colour (ZTRole::chosen), ZTPaint::wellCorner,
-                        ZTPaint::Height::raised);
-    else
-        ZTPaint::grooveAcross (g, area.toFloat().removeFromBottom (2).reduced (8, 0));
-
-    g.setColour (colour (isSelected ? ZTRole::value : ZTRole::text));
-    const auto font = ZTPanel::getFont (textSize);
-    const auto place = area.withTrimmedLeft (10).withTrimmedRight (rowHeight);
-    g.setFont (font);
-    g.drawText (ZTReadingOrder::cutToFit (entry.name, font, (float) place.getWidth()), place,
-                juce::Justification::centredLeft);
-    if (entry.isFolder)
-        ZTPaint::sign (g, ZTSign::chevronRight,
-                       area.toFloat().removeFromRight (rowHeight).withSizeKeepingCentre (20, 20),
-                       colour (isSelected ? ZTRole::value : ZTRole::text));
+    if (juce::isPositiveAndBelow (row, entries.size()))
+        ZTFileRow::paint (g, { width, height }, entries[(size_t) row].name,
+                          isSelected ? ZTFileRow::Mark::chosen : ZTFileRow::Mark::none,
+                          entries[(size_t) row].isFolder);
 }
 
 //======================================================================================================================
@@ -235,14 +254,18 @@ void ZTFileList::paint (juce::Graphics& g)
     auto header = getLocalBounds().removeFromTop (ZTPanel::headerHeight);
     paintHeader (g, header.reduced (rowHeight, 0));
 
-    const auto folder = contents.getDirectory();
-    g.setColour (colour (ZTRole::text));
-    g.setFont (ZTPanel::getFont (13));
-    g.drawFittedText (
-        folder.getFileName().isNotEmpty() ? folder.getFileName() : "/",
-        getLocalBounds().withTrimmedTop (ZTPanel::headerHeight + 4).withHeight (folderHeight).reduced (20, 0),
-        juce::Justification::centred, 1);
-    ZTPaint::well (g, list.getBounds().toFloat().expanded (1));
+    const auto folder = contents.getDirectory().getFileName();
+    const auto paintList = [&] (const juce::Component& part, const juce::String& caption)
+    {
+        const auto area = part.getBounds();
+        g.setColour (colour (ZTRole::text));
+        g.setFont (ZTPanel::getFont (13));
+        g.drawFittedText (caption, area.withY (area.getY() - captionHeight - 1).withHeight (captionHeight),
+                          juce::Justification::centred, 1);
+        ZTPaint::well (g, area.toFloat().expanded (1));
+    };
+    paintList (places, "PLACES");
+    paintList (list, folder.isNotEmpty() ? folder : "/");
     if (question.isSaving || ! entries.empty() || contents.isStillLoading())
         return;
 
@@ -257,22 +280,14 @@ void ZTFileList::resized()
     auto area = getLocalBounds().withTrimmedBottom (ZTPanel::keyHeight);
     up.setBounds (area.removeFromTop (ZTPanel::headerHeight).removeFromLeft (rowHeight));
 
-    area = area.withTrimmedTop (4 + folderHeight).reduced (sides + 2, 4);
-    if (question.isSaving)
-    {
-        name.setBounds (area.removeFromBottom (rowHeight));
-        area.removeFromBottom (6);
-    }
-    list.setBounds (area);
+    area = area.withTrimmedTop (4 + captionHeight).reduced (sides + 2, 4);
+    name.setBounds (area.removeFromBottom (rowHeight));
+    area.removeFromBottom (gap);
+    places.setBounds (area.removeFromLeft (placesWidth));
+    list.setBounds (area.withTrimmedLeft (gap));
 }
 
-void ZTFileList::focusGained (FocusChangeType)
-{
-    if (question.isSaving)
-        name.grabKeyboardFocus();
-    else
-        list.grabKeyboardFocus();
-}
+void ZTFileList::focusGained (FocusChangeType) { name.grabKeyboardFocus(); }
 
 bool ZTFileList::keyPressed (const juce::KeyPress& key)
 {
@@ -295,13 +310,14 @@ bool ZTFileList::keyPressed (const juce::KeyPress& key)
     return true;
 }
 
-/** The list has it before the panel. What doesn't move through it was meant for the window below. */
-bool ZTFileList::keyPressed (const juce::KeyPress& key, juce::Component*)
+/** The list and the field have it before the panel. What doesn't move through the list was meant for the window below. */
+bool ZTFileList::keyPressed (const juce::KeyPress& key, juce::Component* focused)
 {
     using Key = juce::KeyPress;
-    for (const int move :
-         { Key::upKey, Key::downKey, Key::pageUpKey, Key::pageDownKey, Key::homeKey, Key::endKey })
-        if (key.isKeyCode (move))
-            ZTDialogs::hasBeenUsed (*this);
-    return false;
+    const auto isOneOf = [&key] (std::initializer_list<int> codes)
+    { return std::any_of (codes.begin(), codes.end(), [&key] (int code) { return key.isKeyCode (code); }); };
+    const bool leadsOutOfText = isOneOf ({ Key::upKey, Key::downKey, Key::pageUpKey, Key::pageDownKey });
+    if (leadsOutOfText || (focused == &list && isOneOf ({ Key::homeKey, Key::endKey })))
+        ZTDialogs::hasBeenUsed (*this);
+    return focused == &name && leadsOutOfText && list.keyPressed (key);
 }

@@ -2,11 +2,12 @@
 
 #include "look/ZTPanelField.h"
 #include "look/ZTPanelWithKeys.h"
+#include "look/ZTPlaces.h"
 #include "platform/app/ZTOpenDialog.h"
 #include "platform/app/ZTQuestion.h"
 
-/** Has the user find a file where the desktop has no dialog for that. It looks like the console's list of sessions: the
-    folder's name, a row for each file, and an arrow behind each folder. */
+/** Has the user find a file, or name one: by mouse, with the arrow keys, or in a field, which also takes whole paths. It looks like
+    the console's list of sessions: places, the folder's name, a row for each file, and an arrow behind each folder. */
 class ZTFileList : public ZTPanelWithKeys,
                    private juce::ListBoxModel,
                    private juce::ChangeListener,
@@ -29,7 +30,7 @@ private:
         bool isFolder;
     };
 
-    bool keyPressed (const juce::KeyPress&, juce::Component* list) override;
+    bool keyPressed (const juce::KeyPress&, juce::Component* focused) override;
     void changeListenerCallback (juce::ChangeBroadcaster*) override;
     int getNumRows() override { return (int) entries.size(); }
     void paintListBoxItem (int row, juce::Graphics&, int width, int height, bool isSelected) override;
@@ -42,6 +43,8 @@ private:
     void open (const juce::File& folder);
     void goUp();
     void confirm();
+    void confirmName (const juce::String&);
+    void openFound (const juce::File&);
     void askForNewFolder();
     void makeFolder (const juce::String& name);
 
@@ -54,7 +57,10 @@ private:
     juce::String wanted;        ///< what is selected once it has been read
     juce::File clickedIn;       ///< the folder that was shown at the last single click
 
+    bool isListing = false; ///< what is selected meanwhile isn't his choice
+
     juce::DrawableButton up;
+    ZTPlaces places;
     juce::ListBox list;
     ZTPanelField name;
     ZTOpenDialog folderQuestion;

@@ -1,4 +1,4 @@
-add_dependencies(test-road zt_samples zt-mixer-engine ztk2-system)
+add_dependencies(test-road zt_samples zt-mixer-engine ztk2-system zt-licence)
 target_link_libraries(test-road PRIVATE ztk2_program_stream)
 
 zt_program(test-typing-host SOURCES support/TypingHost.cpp LINK ztk2-sdk-support X11)

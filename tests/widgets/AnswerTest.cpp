@@ -135,9 +135,6 @@ TEST_F (Answers, CountAtOnceAfterAName)
 
 TEST_F (Answers, CountInAListOfFilesOnceSomebodyMovesThroughIt)
 {
-    if (juce::FileChooser::isPlatformDialogAvailable())
-        GTEST_SKIP() << "the desktop has a dialog of its own";
-
     const auto folder = juce::File::getSpecialLocation (juce::File::userHomeDirectory).getChildFile ("songs");
     const auto first = folder.getChildFile ("1.mix"), second = folder.getChildFile ("2.mix");
     first.create();

@@ -208,9 +208,6 @@ TEST_F (Dialogs, ATextIsTakenOnlyWhenItIsConfirmedAndGoodEnough)
 
 TEST_F (Dialogs, ADoubleClickOnAFolderOpensNoFileInIt)
 {
-    if (juce::FileChooser::isPlatformDialogAvailable())
-        GTEST_SKIP() << "the desktop has a dialog of its own";
-
     const auto folder =
         juce::File::getSpecialLocation (juce::File::userHomeDirectory).getChildFile ("sessions");
     const auto inner = folder.getChildFile ("Evening/Take 1.mix");
@@ -258,11 +255,54 @@ TEST_F (Dialogs, ADoubleClickOnAFolderOpensNoFileInIt)
     EXPECT_EQ (chosen.value_or (juce::File()).getFileName(), inner.getFileName());
 }
 
+TEST_F (Dialogs, AFileIsOpenedByItsNameOrPathOrFromTheList)
+{
+    const auto folder = juce::File::getSpecialLocation (juce::File::userHomeDirectory);
+    const auto take = folder.getChildFile ("songs/Evening/Take 1.mix");
+    take.create();
+    const juce::KeyPress returnKey (juce::KeyPress::returnKey), down (juce::KeyPress::downKey);
+    const auto open = [&] (std::function<void()> doing)
+    {
+        std::optional<juce::File> chosen;
+        const auto dialog = ZTDialogs::chooseFileToOpenLater ("Open", folder.getChildFile ("songs"), "*.mix",
+                                                              [&] (const juce::File& f) { chosen = f; });
+        runFor (300);
+        doing();
+        EXPECT_TRUE (runUntil ([&] { return chosen.has_value(); }));
+        return chosen.value_or (juce::File()).getFullPathName();
+    };
+    const auto type = [&] (const juce::String& text)
+    {
+        hand->type (text);
+        hand->type (returnKey);
+        runFor (100);
+    };
+
+    EXPECT_EQ (open ([&] { type (take.getFullPathName()); }), take.getFullPathName());
+    EXPECT_EQ (open (
+                   [&]
+                   {
+                       type ("nobody");
+                       ASSERT_TRUE (haveReadQuestions());
+                       type (""); // it says so
+                       hand->type (juce::KeyPress ('a', juce::ModifierKeys::ctrlModifier, 0));
+                       type ("Evening/Take 1");
+                   }),
+               take.getFullPathName());
+    EXPECT_EQ (open (
+                   [&]
+                   {
+                       hand->type (down);
+                       hand->type (returnKey); // into the folder
+                       runFor (300);
+                       hand->type (down);
+                       hand->type (returnKey);
+                   }),
+               take.getFullPathName());
+}
+
 TEST_F (Dialogs, AFileIsNamedWithTheKeyboardAlone)
 {
-    if (juce::FileChooser::isPlatformDialogAvailable())
-        GTEST_SKIP() << "the desktop has a dialog of its own";
-
     const auto folder = juce::File::getSpecialLocation (juce::File::userHomeDirectory);
     const auto ask = [&]
     { return ZTDialogs::chooseFileToSave ("Save", folder.getChildFile ("Session.mix"), "*.mix"); };
@@ -326,31 +366,5 @@ TEST_F (Dialogs, AFileIsNamedWithTheKeyboardAlone)
             whenOpen (ZTDialogs::cancelOpenOne);
         });
     EXPECT_EQ (ask().getFullPathName(), "");
-}
-
-TEST_F (Dialogs, TheDesktopsFileDialogIsHeldToTheSameRules)
-{
-    // A dialog where "contract" is typed the first time, and which is cancelled the second time.
-    const auto folder = juce::File::getSpecialLocation (juce::File::userHomeDirectory);
-    const auto desktop = folder.getChildFile ("bin/zenity");
-    desktop.create();
-    desktop.replaceWithText ("#!/bin/sh\ncd; mkdir asked 2>/dev/null && echo \"$PWD/contract\"\n", false,
-                             false, nullptr);
-    desktop.setExecutePermission (true);
-    ::setenv ("PATH",
-              (desktop.getParentDirectory().getFullPathName() + ":" + juce::String (std::getenv ("PATH")))
-                  .toRawUTF8(),
-              1);
-    const auto ask = [&]
-    { return ZTDialogs::chooseFileToSave ("Save", folder.getChildFile ("x.pdf"), "*.pdf"); };
-
-    const auto existing = folder.getChildFile ("contract.pdf");
-    EXPECT_EQ (ask().getFullPathName(), existing.getFullPathName());
-
-    existing.create();
-    folder.getChildFile ("asked").deleteRecursively();
-    whenOpen ([&] { hand->type (juce::KeyPress (juce::KeyPress::escapeKey)); });
-    EXPECT_EQ (ask().getFullPathName(), "");
-    EXPECT_TRUE (folder.getChildFile ("asked").exists());
 }
 } // namespace

@@ -4,6 +4,7 @@
 #include "paint/ZTTypefaces.h"
 #include "platform/app/ZTDesktopScale.h"
 #include "platform/app/ZTDialogs.h"
+#include "platform/app/ZTWindowLayer.h"
 #include "platform/ZTOptions.h"
 #include "platform/ZTVersion.h"
 #include "shared/ZTKFilePaths.h"
@@ -32,8 +33,16 @@ public:
         setResizable (true, false);
         setResizeLimits (480, 400, 1400, 2000);
         centreWithSize (getWidth(), getHeight());
-        setVisible (true);
     }
+
+    void appear()
+    {
+        if (ZTWindowLayer::StQuietly::isActive())
+            ZTWindowLayer::appearQuietly (*this);
+        setVisible (true);
+        ZTWindowLayer::bringToFront (*this, true);
+    }
+    void visibilityChanged() override {} // the toolkit would give it the keyboard
 
     void activeWindowStatusChanged() override
     {
@@ -70,6 +79,9 @@ public:
         window = std::make_unique<LicenceWindow>();
         window->getPane().writePermissionsFile (
             getCommandLineParameterArray().contains ("--permissions-file"));
+        const ZTWindowLayer::StQuietly quietly (! getCommandLineParameterArray().contains ("-clicked")
+                                                && ZTWindowLayer::isUserElsewhereAtStart());
+        window->appear();
 #if ZT_TESTS
         automationPort = OpenAutomationPort();
 #endif
@@ -105,7 +117,8 @@ int main (int argc, char* argv[])
         programName,
         "[option]",
         "Shows the licence, and asks whether usage statistics may be sent.",
-        { { "--permissions-file", "keep the answer in a file, too, for installers" } },
+        { { "--permissions-file", "keep the answer in a file, too, for installers" },
+          { "-clicked", "its user has just clicked this, as in a menu: the window may take his keyboard" } },
         "The exit code is 0 after Agree, 1 after Disagree, and 2 when nobody could be asked."
     };
     if (const auto exitCode = program.answer (argc, argv))

@@ -28,7 +28,7 @@ public:
         std::function<bool()> areHeard;
     };
 
-    /** Makes the window. A desktop's own dialog has none. */
+    /** Makes the window. One that shows itself has none here. */
     using Maker = std::function<std::unique_ptr<juce::Component> (const Answers&)>;
 
     /** It appears as soon as no hand is on a fader, which it would take away, or in the middle of a text, whose Return would

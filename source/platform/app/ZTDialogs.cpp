@@ -196,52 +196,6 @@ ZTOpenDialog ZTDialogs::openReplacement (const juce::File& typed, const juce::St
     return {};
 }
 
-ZTOpenDialog ZTDialogs::openDesktopsDialog (const ZTFileQuestion& question, Chosen chosen)
-{
-    struct Dialog
-    {
-        explicit Dialog (const ZTFileQuestion& q) : question (q), chooser (q.title, q.start, q.pattern) {}
-        ~Dialog() { replacement.close(); }
-
-        void ask()
-        {
-            using Browser = juce::FileBrowserComponent;
-            chooser.launchAsync (Browser::canSelectFiles
-                                     | (question.isSaving ? Browser::saveMode : Browser::openMode),
-                                 [this] (const juce::FileChooser&) { take (chooser.getResult()); });
-        }
-
-        void take (const juce::File& typed)
-        {
-            const auto use = [this] (const juce::File& f)
-            {
-                file = f;
-                end (f != juce::File() ? 0 : cancelled);
-            };
-            if (! question.isSaving || typed == juce::File())
-                return use (typed);
-            replacement = openReplacement (typed, question.pattern, use, [this] { ask(); });
-        }
-
-        const ZTFileQuestion question;
-        juce::FileChooser chooser;
-        ZTOpenDialog replacement;
-        juce::File file;
-        Answered end;
-    };
-
-    // It goes with these functions.
-    const auto dialog = std::make_shared<Dialog> (question);
-    const auto launch = [dialog] (const ZTOpenDialog::Shown::Answers& answers)
-    {
-        dialog->end = answers.end;
-        dialog->ask();
-        return nullptr;
-    };
-    return ZTOpenDialog (ZTOpenDialog::Shown::open (
-        {}, launch, [=] (int answer) { chosen (answer == 0 ? dialog->file : juce::File()); }));
-}
-
 ZTOpenDialog ZTDialogs::openFileList (const ZTFileQuestion& question, Chosen chosen)
 {
     /** Goes with the list. */
@@ -284,8 +238,8 @@ ZTOpenDialog ZTDialogs::chooseFile (const ZTFileQuestion& question, Chosen chose
         chosen ({});
         return {};
     }
-    return juce::FileChooser::isPlatformDialogAvailable() ? openDesktopsDialog (question, std::move (chosen))
-                                                          : openFileList (question, std::move (chosen));
+    // A desktop's own dialog would be another program: it comes late, and takes the keyboard from whoever has gone on.
+    return openFileList (question, std::move (chosen));
 }
 
 ZTOpenDialog ZTDialogs::chooseFileToOpenLater (const juce::String& title, const juce::File& folder,

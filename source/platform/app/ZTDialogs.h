@@ -112,5 +112,4 @@ private:
     static ZTOpenDialog openReplacement (const juce::File& typed, const juce::String& pattern, Chosen take,
                                          std::function<void()> chooseAgain);
     static ZTOpenDialog openFileList (const ZTFileQuestion&, Chosen);
-    static ZTOpenDialog openDesktopsDialog (const ZTFileQuestion&, Chosen);
 };

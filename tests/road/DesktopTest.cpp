@@ -1,0 +1,129 @@
+// What one types and what one sees, on each desktop that Debian has.
+
+#include "road/ConsoleRoad.h"
+#include "road/Typist.h"
+#include "support/DriverProcess.h"
+#include "support/EngineProcess.h"
+
+#include <random>
+
+#include "support/WindowManager.h"
+#undef KeyPress // the toolkit has one too
+
+namespace
+{
+constexpr const char* desktops[] = { "openbox", "mutter", "wayland" };
+
+std::string whyNot (const std::string& desktop)
+{
+    const auto missing = WindowManager::findMissing (desktop);
+    return missing.empty() ? "no display here" : "the package " + missing + " is not installed";
+}
+
+class EachDesktop : public ConsoleRoad, public testing::WithParamInterface<const char*>
+{
+protected:
+    void SetUp() override
+    {
+        if (! manager.start (GetParam()))
+            GTEST_SKIP() << whyNot (GetParam());
+        ConsoleRoad::SetUp();
+    }
+
+    /** As soon as one would begin to type. */
+    void clickAndType (const juce::Component& part, const juce::String& text)
+    {
+        hand->click (part);
+        runFor (400);
+        hand->type (text);
+        hand->type (juce::KeyPress (juce::KeyPress::returnKey));
+        runFor (100);
+    }
+
+    WindowManager manager;
+};
+
+class StartOnEachDesktop : public testing::TestWithParam<const char*>
+{
+};
+} // namespace
+
+TEST_P (EachDesktop, WhatIsTypedArrivesAndWhatIsChosenIsSeen)
+{
+    constexpr int numStrips = 5;
+    for (int i = 0; i < numStrips; ++i)
+        clickAndType (*find<Rack_ChannelStripLabel> (*window, i), "take" + juce::String (i));
+    for (int i = 0; i < numStrips; ++i)
+        EXPECT_TRUE (becomes ("/devices/0/inputs/" + std::to_string (i) + "/Name",
+                              "\"take" + std::to_string (i) + "\""));
+
+    auto& inserts = *find<Rack_InsertsOverview> (*window, 0);
+    hand->click (inserts,
+                 { inserts.getWidth() / 2, inserts.GetLabelHeight() + inserts.GetInsertHeight() / 2 });
+    runFor (400);
+    for (const int key : { juce::KeyPress::rightKey, juce::KeyPress::downKey, juce::KeyPress::returnKey })
+    {
+        hand->type (juce::KeyPress (key));
+        runFor (100);
+    }
+    Rack_Window* plugIn = nullptr;
+    ASSERT_TRUE (soon (
+        [&] {
+            return (plugIn = console->GetWindowMgr()->FindWindow (kPagePlugIn, kAreaInput, 0, 0)) != nullptr;
+        }));
+
+    // Below the header there is nothing but the plug-in's own window.
+    const ScreenHand screen;
+    const auto isSeen = [&]
+    {
+        const auto area =
+            plugIn->getScreenBounds().withTrimmedTop (plugIn->getTitleBarHeight() + 40).reduced (2);
+        const auto pixels = screen.look ({ area.getX(), area.getY(), area.getWidth(), area.getHeight() });
+        const auto isBlack = [] (unsigned pixel) { return (pixel & 0xffffff) == 0; };
+        return ! pixels.empty()
+               && std::count_if (pixels.begin(), pixels.end(), isBlack) < (long) pixels.size() / 4;
+    };
+    EXPECT_TRUE (soon (isSeen));
+}
+
+/** By a script, say, while somebody works in another program. */
+TEST_P (StartOnEachDesktop, LeavesTheKeyboardWhereSomebodyTypes)
+{
+    ::setpgid (0, 0); // nobody waits at a terminal for what this process starts
+    WindowManager manager;
+    if (! manager.start (GetParam()))
+        GTEST_SKIP() << whyNot (GetParam());
+    DriverProcess driver;
+    ASSERT_TRUE (driver.start());
+    std::mt19937 random (1);
+    Typist typist ([&] (int sides) { return std::uniform_int_distribution (0, sides - 1) (random); });
+    ASSERT_TRUE (typist.begin());
+
+    const EngineProcess ofItsOwn; // has a port for it
+    const ScreenHand screen;
+    const std::pair<const char*, std::vector<std::string>> programs[] = {
+        { "zt-licence", {} }, { "zt-mixer-engine", { "-console" } }
+    };
+    for (const auto& [name, arguments] : programs)
+    {
+        const auto numWindows = screen.findWindows().size();
+        ChildProgram program;
+        program.start (name, arguments);
+        EXPECT_TRUE (eventually (
+            [&]
+            {
+                typist.act();
+                return screen.findWindows().size() > numWindows;
+            }))
+            << name;
+        for (int i = 0; i < 10; ++i)
+            typist.act();
+        EXPECT_EQ (typist.findLoss(), "") << name;
+        EXPECT_TRUE (program.stop() || name == std::string ("zt-licence"));
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P (Programs, EachDesktop, testing::ValuesIn (desktops),
+                          [] (const auto& desktop) { return std::string (desktop.param); });
+INSTANTIATE_TEST_SUITE_P (Programs, StartOnEachDesktop, testing::ValuesIn (desktops),
+                          [] (const auto& desktop) { return std::string (desktop.param); });
