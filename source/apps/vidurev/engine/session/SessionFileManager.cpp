@@ -306,12 +306,14 @@ DMixer::Status SessionFileManager::load (const juce::File& file, std::unique_ptr
         SetCurSession (file);
     }
     setUnsavedChanges (false);
-    if (file == GetLastUsedSessionFile (false))
+    const auto lastUsed = GetLastUsedSessionFile (false);
+    if (file == lastUsed)
         lastState->hasRead();
 
     if (settings.has_value() && isOwnCopy (file))
         restoreOriginalSession (*settings);
-    if (settings.has_value() && file == GetLastUsedSessionFile (true))
+    if (settings.has_value() && file.getParentDirectory() == lastUsed.getParentDirectory()
+        && file == GetLastUsedSessionFile (true)) // which looks at the disk
         sProject = settings->getStringAttribute (projectAttribute);
 
     // The session goes on under its old name. Until the next quit, nothing else holds it.
