@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <functional>
 #include <optional>
 
 /** How far a sound device has to be away from the card so that it never runs dry, in seconds.
@@ -100,13 +99,13 @@ private:
 
     double usualPiece() const
     {
-        constexpr size_t numOddOnes = 2;
         auto sorted = pieces;
-        std::nth_element (sorted.begin(), sorted.begin() + numOddOnes, sorted.end(), std::greater<>());
-        return sorted[numOddOnes];
+        const auto middle = sorted.begin() + long (sorted.size() / 2);
+        std::nth_element (sorted.begin(), middle, sorted.end());
+        return *middle;
     }
 
-    std::array<double, 8> pieces{};
+    std::array<double, 11> pieces{};
     size_t numPieces = 0;
     Need longestPiece, moreTime;
     std::optional<double> held;
