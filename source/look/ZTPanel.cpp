@@ -33,21 +33,58 @@ juce::String withWholeNames (const juce::String& text, float width)
     return parts.joinIntoString ("\"");
 }
 
-juce::TextLayout layOut (const juce::String& text, int width)
+/** A word that is wider than a line goes on in the next one, after a slash where there is one. */
+juce::String withBrokenWord (const juce::String& word, float width)
 {
-    auto widest = (float) (width - 2 * textSides);
-    juce::AttributedString string (withWholeNames (text, widest));
+    const auto font = ZTPanel::getFont (textSize);
+    const auto fits = [&] (int length)
+    {
+        return (float) length * textSize < width // most words are
+               || font.getStringWidthFloat (word.substring (0, length).trimEnd()) < width;
+    };
+    if (fits (word.length()))
+        return word;
+
+    int end = 1;
+    for (int tooLong = word.length(); tooLong - end > 1;)
+    {
+        const int middle = (end + tooLong) / 2;
+        (fits (middle) ? end : tooLong) = middle;
+    }
+    if (const int slash = word.substring (0, end).lastIndexOfChar ('/'); slash > 0)
+        end = slash + 1;
+    return word.substring (0, end) + "\n" + withBrokenWord (word.substring (end), width);
+}
+
+juce::TextLayout layOutWithin (const juce::String& text, float width)
+{
+    juce::String words;
+    for (int start = 0; start < text.length();)
+    {
+        const int blank = text.indexOfAnyOf (" \n", start);
+        const int end = blank < 0 ? text.length() : blank + 1;
+        words << withBrokenWord (text.substring (start, end), width);
+        start = end;
+    }
+    juce::AttributedString string (words);
     string.setFont (ZTPanel::getFont (textSize));
     string.setColour (colour (ZTRole::value));
     string.setJustification (juce::Justification::centred);
+    juce::TextLayout layout;
+    layout.createLayout (string, width);
+    return layout;
+}
+
+juce::TextLayout layOut (const juce::String& text, int width)
+{
+    auto widest = (float) (width - 2 * textSides);
+    const auto string = withWholeNames (text, widest);
 
     // No line with a single word: as narrow as it can be without another line.
-    juce::TextLayout layout;
-    layout.createLayout (string, widest);
+    auto layout = layOutWithin (string, widest);
     for (constexpr float step = 10; widest > 2 * step;)
     {
-        juce::TextLayout narrower;
-        narrower.createLayout (string, widest -= step);
+        auto narrower = layOutWithin (string, widest -= step);
         if (narrower.getNumLines() != layout.getNumLines())
             break;
         layout = std::move (narrower);

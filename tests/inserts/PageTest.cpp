@@ -2,7 +2,9 @@
 #include "inserts/Rack_MainMeterBridge.h"
 #include "inserts/Rack_VidurevNavigator.h"
 #include "inserts/Rack_VidurevPage.h"
+#include "paint/Rack_SilkScreen.h"
 #include "support/ConsoleFixture.h"
+#include "widgets/Rack_TextButton.h"
 #include "window/Rack_Preferences.h"
 
 namespace
@@ -124,6 +126,38 @@ TEST_F (PageTest, TheMeterBridgeHasArrowsOnceItsChannelsAreTooThin)
     EXPECT_FALSE (hasArrows());
     page->setSize (96 + 96, 800);
     EXPECT_TRUE (hasArrows());
+}
+
+TEST_F (PageTest, NoKeyOfTheNavigatorLiesOnAnotherAndDefaultIsThereOnALowScreen)
+{
+    makeMixer (8, 4, 6);
+    open (1000, 800);
+    auto& selection = window->GetObjects().selection;
+    auto& navigator = find<Rack_VidurevNavigator> (*page);
+    for (const auto display :
+         { kVidurevDisplayOverview, kVidurevDisplayInputs, kVidurevDisplayInserts, kVidurevDisplaySends })
+    {
+        selection.SetVidurevDisplay (display);
+        for (int height = 470; height < 800; ++height) // of a screen of 1024 x 600, with panels
+        {
+            navigator.setSize (navigator.getWidth(), height);
+            bool hasDefault = false;
+            std::vector<juce::Component*> keys;
+            for (auto* child : navigator.getChildren())
+                if (auto* key = dynamic_cast<Rack_TextButton*> (child);
+                    key != nullptr && key->isVisible() && dynamic_cast<Rack_SilkScreen*> (key) == nullptr)
+                {
+                    hasDefault |= key->getComponentID() == "Vidurev Default";
+                    for (auto* other : keys)
+                        EXPECT_FALSE (key->getBounds().intersects (other->getBounds()))
+                            << key->getButtonText() << " and "
+                            << dynamic_cast<Rack_TextButton*> (other)->getButtonText() << " at " << height;
+                    keys.push_back (key);
+                }
+            EXPECT_TRUE (hasDefault || height < (display == kVidurevDisplaySends ? 600 : 540))
+                << "view " << display << " at " << height;
+        }
+    }
 }
 
 TEST_F (PageTest, AnArmedModifierEndsByItselfButNotWhileTheUserLooksAround)

@@ -115,6 +115,11 @@ TEST_F (ConsoleRoad, CtrlZTakesBackWhatTheHandIsAt)
     EXPECT_EQ (get (input + "/Pad"), "false") << "a switch that waits for the release";
     EXPECT_EQ (get (otherMute), "true");
 
+    hand->click (*findSwitch (0, "Input-Pad"));
+    EXPECT_TRUE (soon ([&] { return get (input + "/Pad") == "true"; }));
+    hand->type (juce::KeyPress ('z', juce::ModifierKeys::ctrlModifier, 0));
+    EXPECT_TRUE (soon ([&] { return get (input + "/Pad") == "false"; })) << "a press that is over";
+
     hand->click (*find<Rack_ChannelStripLabel> (*window, 0));
     ASSERT_TRUE (soon (
         [] { return dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent()); }));

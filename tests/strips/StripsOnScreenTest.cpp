@@ -1,5 +1,6 @@
 // Channel strips on a display of their own, and a hand that works on them.
 
+#include "paint/Rack_LookAndFeelMgr.h"
 #include "shared/CMxTaper.h"
 #include "strips/Rack_AuxSection.h"
 #include "strips/Rack_ChannelHeader.h"
@@ -7,6 +8,7 @@
 #include "strips/Rack_ChannelStripsContainer.h"
 #include "strips/Rack_MeterBridge.h"
 #include "strips/Rack_PreampChannelStrip.h"
+#include "strips/Rack_SignalPresent.h"
 #include "strips/Rack_TalkbackSection.h"
 #include "support/ConsoleOnScreen.h"
 
@@ -284,6 +286,38 @@ TEST_F (StripsOnScreen, AMeterOfAnotherHeightIsRightAtOnce)
     meter.setSize (meter.getWidth(), 300);
     meter.createComponentSnapshot (meter.getLocalBounds());
     EXPECT_FALSE (meter.CacheFastPaintData()) << "the next pulse would paint it anew";
+}
+
+/** As when another window is dragged over it while a band plays. */
+TEST_F (StripsOnScreen, APartOfAMeterThatIsPaintedFitsTheRest)
+{
+    Rack_Meter bar (*window, "Mono-Input-Meter", true);
+    bar.setSize (bar.GetInfoWidth(), 200);
+    Rack_SignalPresent light (*window, "Signal-Present");
+    light.setSize (light.GetMeterInfo()->width, light.GetMeterInfo()->height);
+    for (Rack_Meter* const meter : { &bar, static_cast<Rack_Meter*> (&light) })
+    {
+        meter->SetChannelInfo (kAreaInput, 0, 0);
+        mixer.meterLevel.Set ({ { kAreaInput, 0 }, 0 }, -6, false);
+        mixer.meterLevel.Set ({ { kAreaInput, 1 }, 0 }, -60, false);
+        for (int i = 0; i < 20; ++i) // until it stands still
+            meter->CacheFastPaintData();
+        const auto brightness = [&]
+        {
+            const auto part = meter->createComponentSnapshot (
+                meter->getLocalBounds().withTrimmedTop (meter->getHeight() / 4));
+            float sum = 0;
+            for (int y = 0; y < part.getHeight(); ++y)
+                sum += part.getPixelAt (part.getWidth() / 2, y).getPerceivedBrightness();
+            return sum;
+        };
+        const auto loud = brightness();
+
+        mixer.meterLevel.Set ({ { kAreaInput, 0 }, 0 }, -50, false);
+        EXPECT_EQ (brightness(), loud);
+        meter->SetChannelInfo (kAreaInput, 1, 0);
+        EXPECT_LT (brightness(), loud) << "another channel's levels";
+    }
 }
 
 TEST_F (StripsOnScreen, LittleAndMuchAreNoTrouble)

@@ -2,6 +2,7 @@
 
 #include "support/ConsoleOnScreen.h"
 
+#include "look/ZTPanel.h"
 #include "platform/app/ZTDialogs.h"
 #include "support/Questions.h"
 #include "widgets/Rack_GetStringDialog.h"
@@ -70,6 +71,23 @@ TEST_F (Dialogs, OnlyAQuestionOfTheEngineHoldsUpOtherClients)
     whenOpen (look);
     ask();
     EXPECT_FALSE (wasOpen);
+}
+
+TEST_F (Dialogs, AMessageShowsAllOfALongPath)
+{
+    ZTQuestion question;
+    question.title = "Title";
+    question.buttons = { "OK" };
+    question.text = "No program here opens /home/studio/" + juce::String::repeatedString ("Recordings.of.2026/", 5)
+                    + juce::String::repeatedString ("report", 20) + ".txt, which was written.";
+    ZTPanel panel (question, {});
+    const auto picture = takePicture (panel, "long-path");
+    const auto middle = picture.getHeight() / 2;
+    for (const int x : { 10, 18, picture.getWidth() - 19, picture.getWidth() - 11 }) // beside the text
+        for (int y = middle - 30; y < middle + 30; ++y)
+            ASSERT_NEAR (picture.getPixelAt (x, y).getPerceivedBrightness(),
+                         picture.getPixelAt (x, middle - 31).getPerceivedBrightness(), 0.1)
+                << x << ", " << y;
 }
 
 TEST_F (Dialogs, WhoOpensOneClosesThatOneAlone)

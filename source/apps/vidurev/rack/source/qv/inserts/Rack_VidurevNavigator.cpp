@@ -16,6 +16,7 @@ namespace
 {
 constexpr int kLeft = 8, kWidth = 80, kHeight = 40; ///< of most buttons
 constexpr int kViews = 58;                          ///< where their buttons begin
+constexpr int kGroup = 60;                          ///< a frame around one button, and the gap above
 constexpr int kNumDelayPositions = 16;
 
 constexpr int kSingleWindowItem = 1, kFirstClipHoldItem = 2;
@@ -104,10 +105,7 @@ void Rack_VidurevNavigator::resized()
     updateDelayGroupButtons();
     layOutBottom();
 
-    // In a low window the views' buttons leave room for all modifiers.
-    constexpr int lowest = 22, captions = 25;
-    const int room = clearFrame.getY() - kViews - captions - kHeight * static_cast<int> (modifiers.size());
-    viewHeight = juce::jlimit (lowest, kHeight, room / static_cast<int> (displays.size()));
+    viewHeight = getViewHeight();
 
     place (menu, 4);
     topPanel.setBounds (0, 4, getWidth(), 40);
@@ -117,9 +115,34 @@ void Rack_VidurevNavigator::resized()
 
     const int end = layOutMiddle();
     place (setDefault, end + 20);
-    parametersFrame.setBounds (0, end + 4, getWidth(), 56);
+    parametersFrame.setBounds (0, end + 4, getWidth(), kGroup - 4);
 
     updateVisibility();
+}
+
+/** In a low window the views' buttons leave room for what lies below them, with DEFAULT as long as that is enough. They are the
+    same in all views, or they would move under the hand. */
+int Rack_VidurevNavigator::getViewHeight()
+{
+    constexpr int lowest = 22, captions = 25;
+    const int numViews = static_cast<int> (displays.size());
+    const int room = clearFrame.getY() - kViews - captions;
+    const int withModifiers = kHeight * static_cast<int> (modifiers.size());
+    const int withSends = kHeight * ((getNumActiveSends() + 1) / 2 + 1) + kGroup;
+
+    for (const int needed :
+         { std::max (withModifiers, withSends) + kGroup, std::max (withModifiers + kGroup, withSends) })
+        if (room - needed >= lowest * numViews)
+            return std::min (kHeight, (room - needed) / numViews);
+    return juce::jlimit (lowest, kHeight, (room - withModifiers) / numViews);
+}
+
+int Rack_VidurevNavigator::getNumActiveSends()
+{
+    int count = 0;
+    for (int send = 0; send < GetMixer()->GetNumSends (kAreaInput, 0); ++send)
+        count += GetMixer()->IsSendActive (kAreaInput, 0, send);
+    return count;
 }
 
 /** Where the views end. */
@@ -163,8 +186,8 @@ int Rack_VidurevNavigator::layOutMiddle()
         const int end = layOutSends (kLeft, middle + 20, kWidth);
         showFrame.setBounds (0, middle + 4, getWidth(), end - middle - 4);
         place (copyToSendsButton, end + 20);
-        modifiersFrame.setBounds (0, end + 4, getWidth(), 56);
-        return end + 60;
+        modifiersFrame.setBounds (0, end + 4, getWidth(), kGroup - 4);
+        return end + kGroup;
     }
     return middle;
 }
@@ -233,16 +256,17 @@ void Rack_VidurevNavigator::updateVisibility()
 
     for (auto& modifier : modifiers)
         modifier.button->setVisible (withModifiers);
-    modifiersFrame.setVisible (withModifiers || withSends);
-
-    for (auto* component : std::initializer_list<juce::Component*>{ &copyToSendsButton, &showFrame, &mix })
-        component->setVisible (withSends);
+    showFrame.setVisible (withSends);
+    mix.setVisible (withSends);
     if (! withSends)
         for (auto* send : sends)
             send->setVisible (false);
 
-    // A low window has no room for it above CLEAR.
+    // A low window has no room for them above CLEAR.
+    const bool withCopyToSends = withSends && copyToSendsButton.getBottom() <= clearFrame.getY();
     const bool withParameters = ! showHide && parametersFrame.getBottom() <= clearFrame.getY();
+    copyToSendsButton.setVisible (withCopyToSends);
+    modifiersFrame.setVisible (withModifiers || withCopyToSends);
     parametersFrame.setVisible (withParameters);
     setDefault.setVisible (withParameters);
     done.setVisible (showHide);

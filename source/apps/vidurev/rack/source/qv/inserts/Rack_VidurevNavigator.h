@@ -85,6 +85,8 @@ private:
     void layOutBottom();
     int getMiddle() const;
     int layOutMiddle();
+    int getViewHeight();
+    int getNumActiveSends();
     int layOutSends (int x, int y, int width);
     int layOutDelayGroups (int y);
     void updateVisibility();

@@ -289,9 +289,10 @@ void Rack_ChannelStrip::HideUnusedSendChannelStrips()
 
 void Rack_ChannelStrip::updateChannel()
 {
-    for (auto* cell : std::initializer_list<Rack_ChannelStripSection*>{
-             &preampOverview, &insertsOverview, &record, &sendsOverview, &flexRoute, &mainStrip, &label })
+    for (const auto& [cell, isShown] : getCells())
         cell->SetChannelInfo (GetChannelArea(), GetChannel());
+    for (auto* part : std::initializer_list<Rack_ChannelStripSection*>{ &flexRoute, &mainStrip, &label })
+        part->SetChannelInfo (GetChannelArea(), GetChannel());
     for (size_t i = 0; i < sendStrips.size(); ++i)
         sendStrips[i]->SetChannelInfo (getSendArea (static_cast<int> (i)), GetChannel());
     resized();

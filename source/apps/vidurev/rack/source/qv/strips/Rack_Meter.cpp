@@ -62,9 +62,12 @@ Rack_MeterInfo* Rack_Meter::GetMeterInfo() const
 
 void Rack_Meter::SetChannelInfo (EChannelArea area, int channel, int subChannel)
 {
+    if (area == channelArea && channel == channelIndex && subChannel == subChannelIndex)
+        return;
     channelArea = area;
     channelIndex = channel;
     subChannelIndex = subChannel;
+    forgetLevels();
 }
 
 int Rack_Meter::GetInfoWidth() const { return GetMeterInfo() != nullptr ? info->width : 0; }
@@ -111,7 +114,7 @@ void Rack_Meter::UpdateMeterTaper()
         return;
 
     taperHeight = height;
-    isFresh = false; // the same levels lie elsewhere
+    forgetLevels(); // they lie elsewhere
     if (height <= 0)
         return;
 
@@ -148,7 +151,6 @@ bool Rack_Meter::show (const Shown& now)
 
 bool Rack_Meter::CacheFastPaintData()
 {
-    isFresh = true;
     if (channelIndex < 0 || contentBounds.getHeight() < 1)
         return false;
 
@@ -162,16 +164,21 @@ bool Rack_Meter::CacheFastPaintData()
                    hasPeakLine ? MeterScale::round (taper.Get (peakLevel)) : -1, levels.clip });
 }
 
-void Rack_Meter::refreshForPaint()
+void Rack_Meter::forgetLevels()
 {
-    if (! std::exchange (isFresh, false))
+    shown = {};
+    repaint();
+}
+
+void Rack_Meter::findLevels()
+{
+    if (shown.level == unset)
         CacheFastPaintData();
-    isFresh = false;
 }
 
 void Rack_Meter::paint (juce::Graphics& g)
 {
-    refreshForPaint();
+    findLevels();
     PaintLevelAndPeak (g);
     PaintClip (g, false);
     isFullPaintPending = true;
@@ -187,7 +194,6 @@ void Rack_Meter::FastPaint (juce::Graphics& g)
 
     if (isWhole || shown.clip != previous.clip)
         PaintClip (g, true);
-    isFresh = false;
 }
 
 void Rack_Meter::FastRepaint()

@@ -11,8 +11,8 @@ class Rack_MeterInfo;
 
 /** Level, held peak and clip light of one signal: an upright bar from 0 dB down to -60 dB.
 
-    It asks for its levels when it is about to be painted, and each time the bar goes a part of its way to them. Its
-    listeners are Rack_MeterListeners.
+    It asks for its levels on each meter pulse, and each time the bar goes a part of its way to them. Between two pulses it looks
+    the same, whichever part of it is painted. Its listeners are Rack_MeterListeners.
 */
 class Rack_Meter : public Rack_FastPaintComponent,
                    public Rack_Refs,
@@ -77,15 +77,16 @@ protected:
     /** False when nothing has changed. */
     bool show (const Shown&);
 
-    /** Asks for new levels unless somebody has since the last picture. */
-    void refreshForPaint();
+    /** What is shown belongs to something else: the next picture asks for levels. */
+    void forgetLevels();
+    /** Only when there are none: a part that is painted has to fit the rest. */
+    void findLevels();
 
     EChannelArea channelArea = kAreaInput;
     int channelIndex = -1, subChannelIndex = 0;
     ZTSmoother<float> smoother{ -70, -70, 0.6f };
     Shown shown, previous;
     ZTQVTaper taper;
-    bool isFresh = false; ///< the levels were asked for, and not painted so far
 
 private:
     struct Picture

@@ -26,6 +26,7 @@ void Rack_SignalPresent::updateFilm()
     film = record != nullptr ? record->GetFilmImage() : nullptr;
     filmName = record != nullptr ? record->imgFilm : juce::String();
     UpdateMeterTaper();
+    forgetLevels();
 }
 
 void Rack_SignalPresent::UpdateMeterTaper()
@@ -37,7 +38,6 @@ void Rack_SignalPresent::UpdateMeterTaper()
 
 bool Rack_SignalPresent::CacheFastPaintData()
 {
-    isFresh = true;
     if (channelIndex < 0)
         return false;
 
@@ -54,15 +54,11 @@ bool Rack_SignalPresent::CacheFastPaintData()
 
 void Rack_SignalPresent::paint (juce::Graphics& g)
 {
-    refreshForPaint();
+    findLevels();
     PaintLevelAndClip (g);
 }
 
-void Rack_SignalPresent::FastPaint (juce::Graphics& g)
-{
-    PaintLevelAndClip (g);
-    isFresh = false;
-}
+void Rack_SignalPresent::FastPaint (juce::Graphics& g) { PaintLevelAndClip (g); }
 
 void Rack_SignalPresent::PaintLevelAndClip (juce::Graphics& g)
 {
