@@ -1,3 +1,4 @@
+#include "engine/channels/MixOnItsWay.h"
 #include "engine/commands/CMxMoveInsertAction.h"
 #include "engine/commands/CMxPasteAction.h"
 #include "engine/commands/CMxUndoManager.h"
@@ -100,6 +101,7 @@ DMixer::Status paste (const juce::var& paths, const CMxClipboard::Content& copie
     if (undo == nullptr || copied == nullptr || targets.isEmpty())
         return failed;
 
+    const MixOnItsWay::StTogether oneChange; // each alone would look at all plug-ins anew
     const StSuspendResume wireOnce;
     for (const auto& path : targets)
         undo->AddUndoableAction (std::make_unique<Action> (path, *copied));
