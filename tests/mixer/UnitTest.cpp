@@ -37,7 +37,7 @@ TEST_F (TestUnits, FadersPansAndSolosFeedTheMainMix)
     adat.SetFloat (kPropFaderLevel, -6);
     EXPECT_EQ (Feed (13, 0), (Numbers{ 0x3EB572FB, 0x3EB572FB }));
 
-    auto& other = inputOn (mixer, 15);
+    auto& other = inputOn (mixer, 0);
     other.SetBool (kPropSolo, true);
     EXPECT_EQ (Feed (13, 0), (Numbers{ 0xBEB572FB, 0xBEB572FB }));
     adat.SetFloat (kPropPan, -1);
@@ -48,6 +48,31 @@ TEST_F (TestUnits, FadersPansAndSolosFeedTheMainMix)
     other.SetBool (kPropSolo, false);
     adat.SetBool (kPropMute, true);
     EXPECT_EQ (Feed (13, 0), (Numbers{ 0, 0 }));
+}
+
+/** All would be silent, and no strip would show why. */
+TEST_F (TestUnits, ASoloThatNobodySeesSilencesNobody)
+{
+    constexpr int digital = 2, optical = 3;
+    auto& mixer = AddUnit (kId, kDesktop);
+    mixer.SetInt (kPropTOSLINKType, optical);
+    auto& heard = inputOn (mixer, 0);
+    auto& soloed = inputOn (mixer, 15);
+    heard.SetFloat (kPropFaderLevel, -6);
+    const auto sound = Feed (0, 0);
+    soloed.SetBool (kPropSolo, true);
+    const auto silence = Feed (0, 0);
+    ASSERT_NE (silence, sound);
+
+    mixer.SetInt (kPropTOSLINKType, digital);
+    ASSERT_FALSE (soloed.GetBool (kPropActive));
+    EXPECT_EQ (Feed (0, 0), sound);
+    heard.SetBool (kPropSolo, true);
+    heard.SetBool (kPropSolo, false);
+    EXPECT_EQ (Feed (0, 0), sound);
+
+    mixer.SetInt (kPropTOSLINKType, optical);
+    EXPECT_EQ (Feed (0, 0), silence) << "its strip is back";
 }
 
 TEST_F (TestUnits, TheLeftChannelFeedsForItsPair)

@@ -414,7 +414,10 @@ void CMxInput::UpdateActiveState()
         isActive = index < topology->ChannelCount (GetMixer(), kInput, static_cast<unsigned> (m_ioType))
                    && ! IsLinkedRightChannel();
     }
+    const bool changes = GetBool (kPropActive) != isActive;
     SetBool (kPropActive, isActive);
+    if (changes && IsSoloed() && GetMixer() != nullptr)
+        GetMixer()->UpdateSoloState (nullptr);
 }
 
 void CMxInput::UpdateTalkbackEnabled()

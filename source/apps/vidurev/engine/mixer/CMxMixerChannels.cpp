@@ -200,7 +200,8 @@ void CMxMixer::UpdateSoloState (CMxBase* changedInput)
     if (root == nullptr)
         return;
 
-    // A solo that nobody hears silences nobody. Without any unit, all count: that is how one prepares a session.
+    // A solo that nobody hears silences nobody, nor does one that nobody sees, as with another kind of optical input.
+    // Without any unit, all count: that is how one prepares a session.
     const auto mixers = root->MixersInStorageOrder();
     const bool isAnyOnline = root->OnlineMixerCount() > 0;
     int before = 0;
@@ -211,7 +212,7 @@ void CMxMixer::UpdateSoloState (CMxBase* changedInput)
         const bool counts = mixer->IsOnline() || ! isAnyOnline;
         before += counts ? mixer->m_soloCount : 0;
         for (auto* input : TypedChildren<CMxInput> (*mixer, kInput))
-            if (input->IsSoloed())
+            if (input->IsSoloed() && (input->GetBool (kPropActive) || ! mixer->IsOnline()))
             {
                 soloed += counts;
                 own += mixer == this;
