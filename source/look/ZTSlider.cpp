@@ -5,6 +5,11 @@ namespace juce
 namespace
 {
 bool isStep (double step) { return step > std::numeric_limits<double>::epsilon(); }
+
+double stepOf (const Slider& slider, double step, int stepsInRange)
+{
+    return jmax (slider.getInterval(), isStep (step) ? step : slider.getRange().getLength() / stepsInRange);
+}
 } // namespace
 
 ZTSlider::ZTSlider (const String& name, SliderStyle style, TextEntryBoxPosition textBox)
@@ -14,14 +19,8 @@ ZTSlider::ZTSlider (const String& name, SliderStyle style, TextEntryBoxPosition 
     setWantsKeyboardFocus (true);
 }
 
-void ZTSlider::setFineStepSize (double step)
-{
-    fineStep = isStep (step) ? step : getRange().getLength() / 256;
-}
-void ZTSlider::setCoarseStepSize (double step)
-{
-    coarseStep = isStep (step) ? step : getRange().getLength() / 32;
-}
+void ZTSlider::setFineStepSize (double step) { fineStep = stepOf (*this, step, 256); }
+void ZTSlider::setCoarseStepSize (double step) { coarseStep = stepOf (*this, step, 32); }
 
 void ZTSlider::setFineAndCoarseStepSizes (double fine, double coarse)
 {
@@ -105,24 +104,29 @@ bool ZTSlider::keyPressed (const KeyPress& key)
     if (key.getModifiers().isCommandDown() || key.getModifiers().isAltDown())
         return false;
 
-    const bool shift = key.getModifiers().isShiftDown();
-    const auto arrowStep = shift ? coarseStep : fineStep;
-    const auto pageStep = shift ? fineStep : coarseStep;
-
-    const std::pair<int, double> steps[] = {
-        { KeyPress::upKey, arrowStep },    { KeyPress::rightKey, arrowStep },
-        { KeyPress::downKey, -arrowStep }, { KeyPress::leftKey, -arrowStep },
-        { KeyPress::pageUpKey, pageStep }, { KeyPress::pageDownKey, -pageStep },
+    const struct
+    {
+        int code, direction;
+        bool isPage;
+    } steps[] = {
+        { KeyPress::upKey, 1, false },    { KeyPress::rightKey, 1, false },
+        { KeyPress::downKey, -1, false }, { KeyPress::leftKey, -1, false },
+        { KeyPress::pageUpKey, 1, true }, { KeyPress::pageDownKey, -1, true },
     };
 
-    for (const auto& [code, step] : steps)
+    for (const auto& [code, direction, isPage] : steps)
     {
         if (key.isKeyCode (code))
         {
-            setValueDueToKeyStep (getValue() + step);
+            stepByKey (direction, isPage != key.getModifiers().isShiftDown());
             return true;
         }
     }
     return false;
+}
+
+void ZTSlider::stepByKey (int direction, bool isCoarse)
+{
+    setValueDueToKeyStep (getValue() + direction * (isCoarse ? coarseStep : fineStep));
 }
 } // namespace juce

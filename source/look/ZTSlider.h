@@ -11,7 +11,7 @@ public:
     explicit ZTSlider (const String& name = {}, SliderStyle = LinearHorizontal,
                        TextEntryBoxPosition = TextBoxLeft);
 
-    /** Steps of 0 become a 256th and a 32nd of the range, as setRange() has them. */
+    /** Steps of 0 become a 256th and a 32nd of the range, as setRange() has them. None is smaller than the interval. */
     void setFineStepSize (double);
     void setCoarseStepSize (double);
     void setFineAndCoarseStepSizes (double fine, double coarse);
@@ -31,6 +31,9 @@ public:
     bool keyPressed (const KeyPress&) override;
 
 protected:
+    /** Of the arrow and page keys, up or down. */
+    virtual void stepByKey (int direction, bool isCoarse);
+
     /** Tells listeners, whether or not the value has changed. Not for a range without length. */
     void triggerChangeMessage (NotificationType);
 

@@ -55,6 +55,20 @@ TEST (Slider, KeysStepFinelyAndCoarsely)
     }
 }
 
+TEST (Slider, NoKeyStepsLessThanTheValueCanTake)
+{
+    using juce::KeyPress;
+    juce::ZTSlider slider;
+    slider.setRange (0, 60, 1);
+    slider.setValue (20);
+    for (const auto& [key, value] :
+         { std::pair (KeyPress::upKey, 21), { KeyPress::upKey, 22 }, { KeyPress::downKey, 21 } })
+    {
+        slider.keyPressed (KeyPress (key));
+        EXPECT_EQ (slider.getValue(), value);
+    }
+}
+
 TEST (Slider, ShiftMakesDragsFine)
 {
     juce::ZTSlider slider;

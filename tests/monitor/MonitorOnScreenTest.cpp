@@ -219,15 +219,36 @@ TEST_F (MonitorOnScreen, ACalibrationTakesOnlySoundPressuresAndTabsRoundTheSpeak
     takePicture (popover, "calibration-done");
 }
 
-TEST_F (MonitorOnScreen, ALevelFromElsewhereWaitsForTheHandOnTheKnob)
+namespace
 {
-    mixer.SetGain (kAreaOutput, kMonitor, 0.5f);
-    auto& section = show<Rack_MonitorSection> (96, 784);
-    Rack_Knob* knob = nullptr;
+Rack_Knob* findLevelKnob (Rack_MonitorSection& section)
+{
     for (auto* panel : section.getChildren())
         for (auto* child : panel->getChildren())
             if (auto* found = dynamic_cast<Rack_Knob*> (child))
-                knob = found;
+                return found;
+    return nullptr;
+}
+} // namespace
+
+TEST_F (MonitorOnScreen, TheArrowKeysMoveTheLevelByDecibels)
+{
+    mixer.SetGainDB (kAreaOutput, kMonitor, -30);
+    auto* knob = findLevelKnob (show<Rack_MonitorSection> (96, 784));
+    ASSERT_NE (knob, nullptr);
+    for (const auto& [key, dB] : { std::pair (juce::KeyPress::upKey, -29),
+                                   { juce::KeyPress::rightKey, -28 },
+                                   { juce::KeyPress::downKey, -29 } })
+    {
+        EXPECT_TRUE (knob->keyPressed (juce::KeyPress (key)));
+        EXPECT_EQ (mixer.GetGainDB (kAreaOutput, kMonitor), dB);
+    }
+}
+
+TEST_F (MonitorOnScreen, ALevelFromElsewhereWaitsForTheHandOnTheKnob)
+{
+    mixer.SetGain (kAreaOutput, kMonitor, 0.5f);
+    auto* knob = findLevelKnob (show<Rack_MonitorSection> (96, 784));
     ASSERT_NE (knob, nullptr);
 
     hand->moveTo (*knob);

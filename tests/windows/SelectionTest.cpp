@@ -22,6 +22,31 @@ protected:
 
     Rack_Selection& get() { return *window->GetSelection(); }
 
+    static constexpr long long a = 0x00A1B2C3, b = 0x00A1B2C4;
+
+    /** The mixer has these units now, with 16 inputs each; some may be away. */
+    void read (std::initializer_list<long long> units, const std::set<long long>& away = {})
+    {
+        auto& mixer = *console->GetMixer();
+        auto devices = std::make_unique<juce::DynamicObject>();
+        for (int i = 0; i < static_cast<int> (units.size()); ++i)
+        {
+            devices->setProperty (
+                juce::String (i),
+                MixerTree::node ("device", { { "inputs", MixerTree::repeat ("input", 16) } }));
+            mixer.deviceHwID.Set (i, units.begin()[i], false);
+            mixer.deviceOnline.Set (i, away.count (units.begin()[i]) == 0, false);
+        }
+        console->GetWindowMgr()->ClientConnected();
+        mixer.ForgetUnits();
+        console->GetMixerPaths()->Parse (
+            MixerTree::node ("root", { { "devices", MixerTree::branch (devices.release()) } }));
+        console->setInputs (16 * static_cast<int> (units.size()));
+        window->GetSelection()->SelectionChanged(); // the old numbers now name other channels
+        mixer.TakeUnits();
+        console->GetWindowMgr()->ClientLoaded();
+    }
+
     std::unique_ptr<Console> console;
     Rack_Window* window = nullptr;
 };
@@ -106,27 +131,6 @@ TEST_F (Selection, DamagedEntriesLeaveItUsable)
 /** Numbers move when units come, go or change places. */
 TEST_F (Selection, StaysWithItsChannels)
 {
-    constexpr long long a = 0x00A1B2C3, b = 0x00A1B2C4;
-    const auto read = [this] (std::initializer_list<long long> units)
-    {
-        auto& mixer = *console->GetMixer();
-        auto devices = std::make_unique<juce::DynamicObject>();
-        for (int i = 0; i < static_cast<int> (units.size()); ++i)
-        {
-            devices->setProperty (
-                juce::String (i),
-                MixerTree::node ("device", { { "inputs", MixerTree::repeat ("input", 16) } }));
-            mixer.deviceHwID.Set (i, units.begin()[i], false);
-        }
-        console->GetWindowMgr()->ClientConnected();
-        mixer.ForgetUnits();
-        console->GetMixerPaths()->Parse (
-            MixerTree::node ("root", { { "devices", MixerTree::branch (devices.release()) } }));
-        console->setInputs (16 * static_cast<int> (units.size()));
-        window->GetSelection()->SelectionChanged(); // the old numbers now name other channels
-        mixer.TakeUnits();
-        console->GetWindowMgr()->ClientLoaded();
-    };
     const auto expectAt = [this] (int first, const char* when)
     {
         EXPECT_EQ (get().GetChannel(), first + 6) << when;
@@ -153,4 +157,20 @@ TEST_F (Selection, StaysWithItsChannels)
     EXPECT_FALSE (get().HasLostChannel()) << "this is no window of a channel";
     read ({ a, b });
     expectAt (16, "as it was saved");
+}
+
+TEST_F (Selection, ShowsAUnitThatHasComeWhereAnotherOneIsAway)
+{
+    read ({ a });
+    get().SetLeftDisplayChannel (4);
+    read ({ a }, { a });
+    EXPECT_EQ (get().GetLeftDisplayChannel(), 4) << "the cable may only be loose";
+    read ({ a, b }, { a });
+    EXPECT_EQ (get().GetLeftDisplayChannel(), 16);
+    get().SetLeftDisplayChannel (2);
+    read ({ a, b }, { a });
+    EXPECT_EQ (get().GetLeftDisplayChannel(), 2) << "nobody has come: the user looks at what is away";
+    get().SetLeftDisplayChannel (18);
+    read ({ a, b });
+    EXPECT_EQ (get().GetLeftDisplayChannel(), 18) << "what is at the left is there";
 }

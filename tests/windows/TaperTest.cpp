@@ -28,6 +28,25 @@ TEST (Taper, ConvertsAsTheMixerDoes)
     EXPECT_EQ (inputFader.GetRealValue (2), 12.0f);
 }
 
+TEST (Taper, TheWheelOpensWhatIsClosedAndLeadsBack)
+{
+    const Rack_FaderTaperConverter fader;
+    const struct
+    {
+        float from, notches, to;
+    } cases[] = {
+        { 0, 1, 0.5f }, { -20, 2, -18.45f }, { -144, 10, -27.15f }, { -28, 4, -18.9f }, { 0, 99, 12 }
+    };
+    for (const auto& c : cases)
+    {
+        const auto start = fader.GetTaperedValue (c.from);
+        const auto turned = Rack_FaderTaperConverter::turn (start, c.notches);
+        EXPECT_NEAR (fader.GetRealValue (turned), c.to, 0.1) << c.from;
+        if (turned < 1)
+            EXPECT_NEAR (Rack_FaderTaperConverter::turn (turned, -c.notches), start, 1e-5) << c.from;
+    }
+}
+
 TEST (Taper, PreampGainsLandOnTheStepsOfTheUnit)
 {
     const struct

@@ -40,7 +40,7 @@ Rack_CalibratePopover::Rack_CalibratePopover (Rack_Window& window, Rack_PopoverL
     knob.setRange (0.0, 1.0, 0.0);
     knob.setColour (juce::Slider::rotarySliderFillColourId, GetRackLookAndFeel()->getColor (13));
     knob.addListener (this);
-    Rack_MonitorSection::TurnMonitorLevelByWheel (*GetMixer(), knob);
+    Rack_MonitorSection::TurnMonitorLevelInDecibels (*GetMixer(), knob);
     level.SetFontInfoID ("Small-Label-Font");
     offsetField.setComponentID ("SET_EDIT_BOX_ID");
     offsetField.SetJustification (juce::Justification::centred);

@@ -49,9 +49,9 @@ void Rack_MonitorSection::UpdateMonitorGainRings (Rack_ApplicationRef& applicati
     knob->SetKnobInfoID ("Monitor-" + colour + (dimPhase && ! isBypassed ? "-Dim" : ""));
 }
 
-void Rack_MonitorSection::TurnMonitorLevelByWheel (MxClnt_Mixer& mixer, Rack_Knob& knob)
+void Rack_MonitorSection::TurnMonitorLevelInDecibels (MxClnt_Mixer& mixer, Rack_Knob& knob)
 {
-    knob.onWheel = [&mixer] (float notches)
+    knob.onWheel = knob.onFineStep = [&mixer] (float notches)
     {
         const int monitor = mixer.monitorOutputChannel.Get();
         mixer.SetGainDB (kAreaOutput, monitor,

@@ -46,7 +46,7 @@ Rack_MonitorPopover::Rack_MonitorPopover (Rack_Window& window, Rack_Button* k, R
     knob.setRange (0.0, 1.0, 0.0);
     knob.setColour (juce::Slider::rotarySliderFillColourId, GetRackLookAndFeel()->getColor (13));
     knob.addListener (this);
-    Rack_MonitorSection::TurnMonitorLevelByWheel (*GetMixer(), knob);
+    Rack_MonitorSection::TurnMonitorLevelInDecibels (*GetMixer(), knob);
     updateRing();
 
     makeSpeakers();

@@ -42,7 +42,7 @@ Rack_MonitorSection::Rack_MonitorSection (Rack_Window& window)
     levelKnob.setRange (0.0, 1.0, 0.0);
     levelKnob.setColour (juce::Slider::rotarySliderFillColourId, GetRackLookAndFeel()->getColor (13));
     levelKnob.addListener (this);
-    TurnMonitorLevelByWheel (*GetMixer(), levelKnob);
+    TurnMonitorLevelInDecibels (*GetMixer(), levelKnob);
 
     UpdateMeterChannels();
     UpdateGUI();

@@ -38,7 +38,7 @@ public:
     /** Sets the monitors' level from the knob. */
     static void SetMonitorLevel (MxClnt_Mixer&, Rack_Knob&);
     /** Has each notch of the wheel move the level by a decibel. */
-    static void TurnMonitorLevelByWheel (MxClnt_Mixer&, Rack_Knob&);
+    static void TurnMonitorLevelInDecibels (MxClnt_Mixer&, Rack_Knob&);
 
     //==================================================================================================================
     void UpdateGUI();

@@ -323,8 +323,8 @@ void Rack_Fader::mouseWheelMove (const juce::MouseEvent& event, const juce::Mous
 
     MouseWheelGesture (false);
 
-    const auto change = ZTKeys::getNotches (event, wheel) * Rack_FaderTaperConverter::getNotch();
-    localValue = juce::jlimit (0.0f, 1.0f, GetFaderValue (channelIndex) + change);
+    localValue =
+        Rack_FaderTaperConverter::turn (GetFaderValue (channelIndex), ZTKeys::getNotches (event, wheel));
     lastWheelTime = juce::Time::getMillisecondCounter();
     SetFaderValue (channelIndex, localValue, true);
     repaint();

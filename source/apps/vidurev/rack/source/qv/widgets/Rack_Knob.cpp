@@ -238,6 +238,14 @@ bool Rack_Knob::keyPressed (const juce::KeyPress& key)
     return isTaken;
 }
 
+void Rack_Knob::stepByKey (int direction, bool isCoarse)
+{
+    if (onFineStep != nullptr && ! isCoarse)
+        onFineStep ((float) direction);
+    else
+        juce::ZTSlider::stepByKey (direction, isCoarse);
+}
+
 void Rack_Knob::focusGained (FocusChangeType cause)
 {
     isTurnedByKeys = cause == focusChangedByTabKey;
@@ -248,7 +256,7 @@ void Rack_Knob::TurnLikeFader()
 {
     onWheel = [this] (float notches)
     {
-        setValue (getValue() + (double) (notches * Rack_FaderTaperConverter::getNotch()),
+        setValue ((double) Rack_FaderTaperConverter::turn ((float) getValue(), notches),
                   juce::sendNotificationSync);
     };
 }

@@ -36,6 +36,8 @@ public:
 
     /** Takes the wheel over from the toolkit: gets the notches that it was turned. */
     std::function<void (float notches)> onWheel;
+    /** The same for the keys' fine step, where that is less than what the mixer keeps. */
+    std::function<void (float notches)> onFineStep;
     /** A knob for a level, from 0 to 1 as on a fader: the wheel moves it as it moves faders. */
     void TurnLikeFader();
 
@@ -68,6 +70,7 @@ private:
         linear
     };
 
+    void stepByKey (int direction, bool isCoarse) override;
     void beginDrag (const juce::MouseEvent&);
     void takeHold (juce::Point<float> place, bool isRelative);
     void showValueAfterTurn();

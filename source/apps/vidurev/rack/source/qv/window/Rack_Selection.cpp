@@ -1,6 +1,7 @@
 #include "window/Rack_Selection.h"
 
 #include "client/MxClnt_Mixer.h"
+#include "client/MxClnt_Paths.h"
 #include "window/Rack_Preferences.h"
 #include "window/Rack_Window.h"
 #include "window/Rack_WindowManager.h"
@@ -609,6 +610,26 @@ void Rack_Selection::ClientLoaded()
     SetChannel (channel);
     SetInsert (insert);
     SelectionChanged();
+    showUnitsThatHaveCome();
+}
+
+/** Strips that are there stay under the hand, and so do those of a unit that goes: its cable may only be loose. */
+void Rack_Selection::showUnitsThatHaveCome()
+{
+    auto& mixer = *GetMixer();
+    std::set<long long> now;
+    for (int device = 0; device < mixer.GetNumDevices(); ++device)
+        if (mixer.IsDeviceOnline (device))
+            now.insert (mixer.GetDeviceOnlineHwID (device));
+    const auto before = std::exchange (unitsThere, now);
+
+    const auto deviceOf = [this] (int input) { return GetMixerPaths()->GetDeviceForInput (input); };
+    if (mixer.IsDeviceOnline (deviceOf (leftDisplayChannel)))
+        return;
+    for (int input = 0; input < mixer.GetNumInputs(); ++input)
+        if (const int device = deviceOf (input); mixer.IsDeviceOnline (device) && isCounted (input)
+                                                 && before.count (mixer.GetDeviceOnlineHwID (device)) == 0)
+            return SetLeftDisplayChannel (input);
 }
 
 //======================================================================================================================

@@ -8,6 +8,7 @@
 #include "window/Rack_SelectionListener.h"
 
 #include <map>
+#include <set>
 
 /** What one window shows: its page, the selected channel and insert, the strips in view, and how the user came there.
     Every change is told to the window's Rack_SelectionListeners.
@@ -143,7 +144,7 @@ public:
     /** Whether what is shown is a channel of a unit that has been removed. To be asked before the channels are followed.
      */
     bool HasLostChannel();
-    /** Brings loaded numbers within what the mixer has. */
+    /** Brings loaded numbers within what the mixer has, and shows a unit that has come where one has gone. */
     void ClientLoaded();
 
     /** Tells every listener, after the view has been kept within the channels. */
@@ -178,6 +179,7 @@ private:
     void DoHistoryIndex (int);
     void noteKeys();
     void follow (const MxClnt_ChannelKey&, int& channelNumber);
+    void showUnitsThatHaveCome();
     bool isCounted (int input);
     int afterStrip (int input);
     int leftOfPair (int input);
@@ -194,6 +196,7 @@ private:
     EChannelArea channelArea = kAreaInput;
     int channel = 0, insert = 0, leftDisplayChannel = 0;
     MxClnt_ChannelKey channelKey, leftDisplayKey;
+    std::set<long long> unitsThere; ///< when the mixer was last read
     float scrollOffset = 0.0f;
 
     int vidurevDisplayCount = 0;

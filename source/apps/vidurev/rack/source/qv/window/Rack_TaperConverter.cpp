@@ -28,7 +28,15 @@ float Rack_FaderTaperConverter::GetRealValue (float position) const
 {
     return getMainTaper().GetInverse (position);
 }
-float Rack_FaderTaperConverter::getNotch() { return getMainTaper().Get (0) - getMainTaper().Get (-0.5f); }
+
+float Rack_FaderTaperConverter::turn (float position, float notches)
+{
+    constexpr float farther = 4;
+    const auto notch = getMainTaper().Get (0) - getMainTaper().Get (-0.5f), low = getMainTaper().Get (-20);
+    const auto toNotches = [&] (float p) { return (p - low) / (p < low ? farther * notch : notch); };
+    const auto turned = toNotches (position) + notches;
+    return std::clamp (low + turned * (turned < 0 ? farther * notch : notch), 0.0f, 1.0f);
+}
 
 //======================================================================================================================
 float Rack_VeskInputFaderTaperConverter::GetTaperedValue (float dB) const

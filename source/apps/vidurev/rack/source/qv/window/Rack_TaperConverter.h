@@ -17,8 +17,9 @@ public:
     float GetTaperedValue (float dB) const override;
     float GetRealValue (float position) const override;
 
-    /** How far a notch of the wheel moves, wherever the fader stands: as far as half a decibel at 0 dB. */
-    static float getNotch();
+    /** Where the wheel takes a position: half a decibel a notch at 0 dB, as far everywhere from -20 dB up, and four times as
+        far below. As many notches back lead to the same place. */
+    static float turn (float position, float notches);
 };
 
 /** The input faders of units of the type "Tarnwell". */
