@@ -117,6 +117,7 @@ protected:
             fs::copy_file (file, outside / (mark + file.extension().string()));
             fs::rename (file, outside / file.filename());
         }
+        std::ofstream (outside / "known") << mark; // a file of any other program
     }
 
     std::string list() const

@@ -88,7 +88,7 @@ TEST_F (KilledMixerTest, EachSongSoundsAsSaved)
     {
         {
             MixerClient client (engine.getPort());
-            for (int i = 0; i < 200; ++i)
+            for (int i = 0; i < 5000; ++i) // more than it gets through before its end
                 client.send ("set /Session/value \"" + nameOf (i % numSongs) + "\"");
             killEngine (kill, 1500);
         }

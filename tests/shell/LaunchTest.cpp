@@ -109,6 +109,7 @@ TEST_F (Launch, OpensSessionsWhateverTheirNames)
 
 TEST_F (Launch, SurvivesTheReaderOfItsMessages)
 {
+    ::unsetenv ("DISPLAY");
     int ends[2];
     ASSERT_EQ (::pipe2 (ends, O_CLOEXEC), 0);
     const int messages = ::dup (STDERR_FILENO);
