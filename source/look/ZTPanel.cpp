@@ -56,7 +56,7 @@ juce::String withBrokenWord (const juce::String& word, float width)
     return word.substring (0, end) + "\n" + withBrokenWord (word.substring (end), width);
 }
 
-juce::TextLayout layOutWithin (const juce::String& text, float width)
+juce::String withBrokenWords (const juce::String& text, float width)
 {
     juce::String words;
     for (int start = 0; start < text.length();)
@@ -66,26 +66,26 @@ juce::TextLayout layOutWithin (const juce::String& text, float width)
         words << withBrokenWord (text.substring (start, end), width);
         start = end;
     }
-    juce::AttributedString string (words);
-    string.setFont (ZTPanel::getFont (textSize));
-    string.setColour (colour (ZTRole::value));
-    string.setJustification (juce::Justification::centred);
-    juce::TextLayout layout;
-    layout.createLayout (string, width);
-    return layout;
+    return words;
 }
 
 juce::TextLayout layOut (const juce::String& text, int width)
 {
     auto widest = (float) (width - 2 * textSides);
-    const auto string = withWholeNames (text, widest);
+    const auto whole = withWholeNames (text, widest), broken = withBrokenWords (whole, widest);
+    juce::AttributedString string (broken);
+    string.setFont (ZTPanel::getFont (textSize));
+    string.setColour (colour (ZTRole::value));
+    string.setJustification (juce::Justification::centred);
 
     // No line with a single word: as narrow as it can be without another line.
-    auto layout = layOutWithin (string, widest);
+    juce::TextLayout layout;
+    layout.createLayout (string, widest);
     for (constexpr float step = 10; widest > 2 * step;)
     {
-        auto narrower = layOutWithin (string, widest -= step);
-        if (narrower.getNumLines() != layout.getNumLines())
+        juce::TextLayout narrower;
+        narrower.createLayout (string, widest -= step);
+        if (narrower.getNumLines() != layout.getNumLines() || withBrokenWords (whole, widest) != broken)
             break;
         layout = std::move (narrower);
     }
