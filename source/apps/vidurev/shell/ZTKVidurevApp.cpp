@@ -3,8 +3,8 @@
 #include "engine/root/CMxRoot.h"
 #include "engine/root/EngineLife.h"
 #include "engine/services/MixerPluginManager.h"
-#include "engine/session/DiskLine.h"
 #include "engine/services/PluginWindow.h"
+#include "engine/session/DiskLine.h"
 #include "engine/settings/GlobalSettings.h"
 #include "look/ExternalImageCache.h"
 #include "platform/app/ZTDesktopScale.h"
@@ -249,9 +249,18 @@ bool ZTKVidurevApp::HandleCommandLine (const juce::StringArray& tokens)
             ++i;
         else if (const auto file = CommandLine::sessionNamedBy (token); file != juce::File())
         {
-            DoWhenStarted ([file] { getSessionFileManager()->OpenFileFromUser (file, true); });
-            if (! engineInitialised
-                && ! tokens.contains ("-silent", true)) // a running one shows its console anyway
+            const bool isStart = ! engineInitialised;
+            DoWhenStarted (
+                [file, isStart]
+                {
+                    // At the start nobody has a fader that would wait for the disk, and the first client finds this mix.
+                    auto& sessions = *getSessionFileManager();
+                    if (! isStart)
+                        sessions.OpenFileFromUser (file, true);
+                    else if (file.existsAsFile())
+                        sessions.Open (file, true);
+                });
+            if (isStart && ! tokens.contains ("-silent", true)) // a running one shows its console anyway
                 DoWhenStarted ([this] { ShowConsole(); });
         }
     }
