@@ -50,8 +50,7 @@ DiskLine::Request SessionAhead::open (DMixer::Property property, const juce::Str
 
 std::optional<std::unique_ptr<juce::XmlElement>> SessionAhead::take (const juce::File& file)
 {
-    const auto* session = opening != nullptr && opening->file == file ? opening : nullptr;
-    if (session == nullptr)
+    if (opening == nullptr || opening->file != file)
         return std::nullopt;
     return std::move (std::exchange (opening, nullptr)->document);
 }

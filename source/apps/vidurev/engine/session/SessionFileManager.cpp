@@ -23,6 +23,7 @@
 #include "engine/session/ModifiedSessions.h"
 #include "engine/session/SessionAhead.h"
 #include "engine/session/SessionDocument.h"
+#include "engine/session/TakenMix.h"
 #include "platform/app/ZTBackground.h"
 #include "platform/app/ZTSafeParser.h"
 #include "platform/ZTFileOps.h"
@@ -96,27 +97,27 @@ juce::File preferencesFile (const juce::String& name)
     return juce::File (ZTFolders::preferences()).getChildFile (name);
 }
 
-/** Says in a document which session its mix belongs to, and whether that has unsaved changes. */
-void setOrigin (juce::XmlElement& document)
+/** Which session the present mix belongs to, and whether that has unsaved changes. */
+struct Origin
 {
-    auto* settings = SessionDocument::getSettings (document);
-    settings->setAttribute ("origSessionPath", currentPath());
-    settings->setAttribute ("origSessionDirty", hasUnsavedChanges() ? 1 : 0);
-    settings->setAttribute (projectAttribute, sProject);
-}
+    void noteIn (juce::XmlElement& document) const
+    {
+        auto* settings = SessionDocument::getSettings (document);
+        settings->setAttribute ("origSessionPath", path);
+        settings->setAttribute ("origSessionDirty", isDirty ? 1 : 0);
+        settings->setAttribute (projectAttribute, project);
+    }
+
+    const juce::String path = currentPath(), project = sProject;
+    const bool isDirty = hasUnsavedChanges();
+};
 
 std::unique_ptr<juce::XmlElement> makeDocumentWithOrigin()
 {
     auto document = SessionDocument::make();
     if (document != nullptr)
-        setOrigin (*document);
+        Origin().noteIn (*document);
     return document;
-}
-
-juce::int64 printOf (const juce::XmlElement& document)
-{
-    const auto* tree = document.getChildByName ("mixer_tree");
-    return tree != nullptr ? getMixPrint (*tree) : 0;
 }
 
 /** While another program has the mixer, the user's state from before is the one to keep. */
@@ -390,24 +391,7 @@ void SessionFileManager::SessionLoadFailed (bool showMessage)
 }
 
 //======================================================================================================================
-struct SessionFileManager::TakenMix
-{
-    void write (const FindFile& find)
-    {
-        file = state != nullptr ? find (*session) : juce::File();
-        isWritten = file != juce::File() && SessionDocument::writeAsSession (*state, file);
-        print = isWritten ? printOf (*state) : 0;
-    }
-
-    std::unique_ptr<juce::XmlElement> state;
-    const SessionPlace session;
-    const int numChanges;
-    juce::File file{};
-    bool isWritten = false;
-    juce::int64 print = 0;
-};
-
-ObjectCommand::Rest SessionFileManager::BeginSave (FindFile find)
+ObjectCommand::Rest SessionFileManager::BeginSave (std::function<juce::File (const juce::File&)> find)
 {
     const auto mix = takeMix();
     return { [mix] (juce::var&) { return gSessionFileManager->hasWritten (*mix); },
@@ -446,12 +430,12 @@ bool SessionFileManager::Save (const juce::File& file)
     return hasWritten (*mix) == DMixer::kStatusOk;
 }
 
-std::shared_ptr<SessionFileManager::TakenMix> SessionFileManager::takeMix() const
+std::shared_ptr<TakenMix> SessionFileManager::takeMix() const
 {
-    return std::make_shared<TakenMix> (TakenMix{ SessionDocument::makeState(), curSession, numChanges });
+    return std::make_shared<TakenMix> (curSession, numChanges);
 }
 
-DMixer::Status SessionFileManager::hasWritten (TakenMix& mix)
+DMixer::Status SessionFileManager::hasWritten (const TakenMix& mix)
 {
     if (! mix.isWritten)
         return DMixer::kStatusBadXml;
@@ -470,7 +454,7 @@ DMixer::Status SessionFileManager::hasWritten (TakenMix& mix)
     if (! isMixerLent())
     {
         startHasSucceeded();
-        keepState (isPresent ? std::move (mix.state) : SessionDocument::makeState());
+        keepState (isPresent ? mix.state : SessionDocument::makeState());
         ZTFileOps::StDiskLater::run ([state = keptState] { return waitForDisk (state); });
     }
     return DMixer::kStatusOk;
@@ -603,23 +587,24 @@ void SessionFileManager::KeepChangedState()
         keepState (std::move (state));
 }
 
-void SessionFileManager::keepState (std::unique_ptr<juce::XmlElement> state)
+void SessionFileManager::keepState (std::shared_ptr<const juce::XmlElement> state)
 {
     lastKept = juce::Time::getMillisecondCounter();
     isStateKept = true;
-    setOrigin (*state);
 
     // Whoever saves meanwhile waits until the file is written, not for the disk.
     const auto written = std::make_shared<std::promise<Work>>();
     const auto before = std::exchange (keptState, written->get_future().share());
     isKeeping = true;
     ZTBackground::run (
-        [=, document = std::shared_ptr<juce::XmlElement> (std::move (state)), file = lastState]
+        [=, origin = Origin(), file = lastState]
         {
             if (before.valid())
                 before.wait();
+            juce::XmlElement document (*state);
+            origin.noteIn (document);
             ZTFileOps::StDiskLater disk;
-            file->write (*document);
+            file->write (document);
             const auto rest = disk.takeRest();
             written->set_value (rest);
             if (rest != nullptr)
@@ -753,7 +738,7 @@ void SessionFileManager::SaveModifiedSession()
     const auto name = copy.getFileNameWithoutExtension();
     if (auto document = makeDocumentWithOrigin(); document != nullptr && hasUnsavedChanges())
     {
-        const bool isSaved = printOf (*document) == savedPrint;
+        const bool isSaved = getMixPrint (*document->getChildByName ("mixer_tree")) == savedPrint;
         modified->keep (std::move (document), name,
                         isSaved ? ModifiedSessions::Also::inFile : ModifiedSessions::Also::nobody);
     }

@@ -11,6 +11,7 @@
 class CMxMixer;
 class LastState;
 class ModifiedSessions;
+class TakenMix;
 class ZTRunMark;
 
 /** Keeps the mixer's state in files: the user's sessions, the last state, and copies of sessions
@@ -63,12 +64,9 @@ public:
     void SessionLoadFailed (bool showMessage);
 
     //==================================================================================================================
-    /** Where a mix is to be saved, on any thread. Gets the file that its session has by then. */
-    using FindFile = std::function<juce::File (const juce::File& own)>;
-
     /** Takes the mix as it is now. The rest writes it to a file, which its session has from then on; kStatusBadXml when it
         couldn't be written. */
-    ObjectCommand::Rest BeginSave (FindFile);
+    ObjectCommand::Rest BeginSave (std::function<juce::File (const juce::File& own)> find);
 
     /** The same for the session's own file, or for one that the user chooses. Calls back once it is saved. */
     ObjectCommand::Rest BeginSave (std::function<void()> saved = {});
@@ -164,7 +162,7 @@ private:
     const std::shared_ptr<ModifiedSessions> modified;
 
     /** Writes a state of the mix in the background, after those before it. */
-    void keepState (std::unique_ptr<juce::XmlElement>);
+    void keepState (std::shared_ptr<const juce::XmlElement>);
     /** Returns when the last of them can be read. */
     void awaitState();
     void stateWasWritten (bool success);
@@ -178,14 +176,11 @@ private:
 
     juce::int64 savedPrint = 0;
 
-    /** A mix as it was when somebody asked for it to be saved. */
-    struct TakenMix;
-    using SessionPlace = std::shared_ptr<juce::File>;
     std::shared_ptr<TakenMix> takeMix() const;
-    DMixer::Status hasWritten (TakenMix&);
+    DMixer::Status hasWritten (const TakenMix&);
     void curSessionHasMoved();
 
-    SessionPlace curSession = std::make_shared<juce::File>();
+    std::shared_ptr<juce::File> curSession = std::make_shared<juce::File>();
     std::vector<std::weak_ptr<juce::File>> places{ curSession }; ///< of all mixes that may still be saved
     int numChanges = 0;
     juce::File asynchOpenFile;
