@@ -477,8 +477,16 @@ void ZTSrv_Server::receivePost (const Ntwk_PostCommand& command, Ntwk_Socket* se
                [this, url, socket = juce::WeakReference<Ntwk_Socket> (sender),
                 client = getClient (sender)] (const auto& command)
                {
+                   // What a client has asked for who has gone is carried out, too.
                    const ZTSrv_Client::StRequest request (client);
-                   answerPost (url, command, socket);
+                   auto result = makeObject();
+                   ZTFileOps::StDiskLater written;
+                   const auto status = command (result);
+                   auto onDisk = written.takeRest();
+                   if (socket != nullptr) // then its server is there as well
+                       answerPost (url, status, result, std::move (onDisk), socket);
+                   else if (onDisk != nullptr)
+                       ZTBackground::wait (std::move (onDisk));
                });
 }
 
@@ -494,25 +502,17 @@ void ZTSrv_Server::beginPost (Ntwk_Socket*, ZTSrv_Object* object, const juce::St
         });
 }
 
-/** Also carries out what a client has asked for who has gone. */
-void ZTSrv_Server::answerPost (const juce::URL& url, const std::function<int (juce::var&)>& command,
-                               Ntwk_Socket* sender)
+void ZTSrv_Server::answerPost (const juce::URL& url, int status, const juce::var& result,
+                               std::function<bool()> waitForDisk, Ntwk_Socket* socket)
 {
-    const juce::WeakReference<Ntwk_Socket> socket (sender);
-    auto result = makeObject();
-    ZTFileOps::StDiskLater written;
-    const auto status = command (result);
-    auto onDisk = written.takeRest();
-
-    if (status == 0 && socket != nullptr)
-        return sendResult (url, result, std::move (onDisk), socket);
-    if (onDisk != nullptr)
-        ZTBackground::wait (std::move (onDisk));
-    if (socket != nullptr)
-        sendErrorMessage (url,
-                          result.hasProperty ("error") ? result["error"].toString()
-                                                       : withStatus ("Unable to execute command.", status),
-                          socket);
+    if (status == 0)
+        return sendResult (url, result, std::move (waitForDisk), socket);
+    if (waitForDisk != nullptr)
+        ZTBackground::wait (std::move (waitForDisk));
+    sendErrorMessage (url,
+                      result.hasProperty ("error") ? result["error"].toString()
+                                                   : withStatus ("Unable to execute command.", status),
+                      socket);
 }
 
 /** Whoever hears that something is saved may pull the plug. */

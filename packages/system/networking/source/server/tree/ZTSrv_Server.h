@@ -208,8 +208,8 @@ private:
     void tellOfFailure (const juce::URL& url, std::function<bool()> waitForDisk,
                         const juce::WeakReference<Ntwk_Socket>& socket);
     void receivePost (const Ntwk_PostCommand& command, Ntwk_Socket* socket);
-    void answerPost (const juce::URL& url, const std::function<int (juce::var& result)>& command,
-                     Ntwk_Socket* sender);
+    void answerPost (const juce::URL& url, int status, const juce::var& result,
+                     std::function<bool()> waitForDisk, Ntwk_Socket* socket);
     void sendResult (const juce::URL& url, const juce::var& result, std::function<bool()> waitForDisk,
                      Ntwk_Socket* socket);
     void receiveSubscribe (const Ntwk_Command& command, Ntwk_Socket* socket, bool subscribe);
