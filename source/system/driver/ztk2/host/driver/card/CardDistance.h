@@ -62,7 +62,11 @@ public:
     void arrive() { current = getWanted(); }
 
     double get() const { return current; }
-    double getWanted() const { return std::min (kReserve + longestPiece.value + moreTime.value, kLongest); }
+    double getWanted() const
+    {
+        constexpr double unpunctual = 1.25; // sound servers are
+        return std::min (kReserve + unpunctual * longestPiece.value + moreTime.value, kLongest);
+    }
 
     /** Where loudspeakers are to stay that are `now` away. A sound server takes smaller pieces while some other program wants
         it to, and then has less of ours in buffers that nobody sees. It wants that back at once when the other one ends. */
@@ -76,8 +80,6 @@ public:
         return held.value_or (current);
     }
 
-    /** What the device has of the last piece, and hasn't played yet. */
-    double inDevice() const { return std::max (piece - sinceLastPiece, 0.0); }
     double getTimeSinceLastPiece() const { return sinceLastPiece; }
 
 private:

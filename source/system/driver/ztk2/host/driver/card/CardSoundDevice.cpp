@@ -137,6 +137,17 @@ private:
     std::vector<float> output;
 };
 
+/** What a device has recorded so far. Answers how many frames that is, or ALSA's error. */
+snd_pcm_sframes_t readAll (snd_pcm_t* device, std::vector<float>& samples)
+{
+    snd_pcm_sframes_t numFrames = snd_pcm_avail (device);
+    samples.resize (size_t (std::max (numFrames, 0l)) * kNumChannels);
+    if (numFrames > 0)
+        numFrames = snd_pcm_readi (device, samples.data(), snd_pcm_uframes_t (numFrames));
+    samples.resize (size_t (std::max (numFrames, 0l)) * kNumChannels);
+    return numFrames;
+}
+
 /** A device that plays. Errors are ALSA's, 0 when there is none. */
 class Player
 {
@@ -421,6 +432,7 @@ int CardSoundDevice::Link::serveSpeakers (snd_pcm_t* device, uint32_t deviceRate
     const uint32_t rate = cardRate;
     Player player (device, deviceRate);
     Converter converter;
+    CardDistance beforeItWasDry = apart;
     startPlaying (player);
     while (cardRate == rate)
     {
@@ -435,11 +447,13 @@ int CardSoundDevice::Link::serveSpeakers (snd_pcm_t* device, uint32_t deviceRate
         }
         if (error == -EPIPE && ! isDead())
         {
+            beforeItWasDry = apart;
             apart.ranDry();
             startPlaying (player);
         }
         else if (error != 0)
         {
+            apart = beforeItWasDry; // it was no lack of time
             return error;
         }
     }
@@ -489,12 +503,7 @@ int CardSoundDevice::Link::serveMicrophone (snd_pcm_t* device, uint32_t deviceRa
     {
         if (! pause (kRound))
             return 0;
-        snd_pcm_sframes_t numFrames = snd_pcm_avail (device);
-        if (numFrames > 0)
-        {
-            samples.resize (size_t (numFrames) * kNumChannels);
-            numFrames = snd_pcm_readi (device, samples.data(), snd_pcm_uframes_t (numFrames));
-        }
+        const snd_pcm_sframes_t numFrames = readAll (device, samples);
         if (numFrames == -EPIPE && ! isDead())
             startRecording (device);
         else if (numFrames < 0 && numFrames != -EAGAIN)
@@ -508,7 +517,6 @@ int CardSoundDevice::Link::serveMicrophone (snd_pcm_t* device, uint32_t deviceRa
         const double tooFar = double (ring.numWaiting()) / rate + brought - apart.get();
         if (brought <= 0 || isTooOld || ! apart.isKnown() || tooFar > CardDistance::kReserve)
             continue;
-        samples.resize (size_t (numFrames) * kNumChannels);
         const double speed = isAway ? 1 : servo.follow (tooFar, brought);
         const auto& output = converter.convert (samples, double (rate) / deviceRate / speed);
         ring.write (output.data(), output.data() + 1, kNumChannels, uint32_t (output.size() / kNumChannels));
