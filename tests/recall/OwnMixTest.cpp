@@ -125,6 +125,27 @@ TEST_F (OwnMix, ASongWithoutSyncLosesNothing)
     EXPECT_EQ (countCopies ("own"), 1);
 }
 
+TEST_F (OwnMix, OneTrackWithSyncBringsTheSongBackWhicheverComesFirst)
+{
+    make ("lit");
+    make ("dark", false);
+    {
+        HostProgram program; // both tracks get the song's name
+        ASSERT_TRUE (open (program, "lit") && program.tell ("open 2 " + fileOf ("dark")));
+        ASSERT_TRUE (save (program, "lit") && program.tell ("save 2 " + fileOf ("dark")));
+    }
+    for (const auto& [first, second] : { std::pair ("lit", "dark"), std::pair ("dark", "lit") })
+    {
+        mix ("somebody's");
+        HostProgram program;
+        ASSERT_TRUE (program.tell ("open 1 " + fileOf (first)) && program.tell ("open 2 " + fileOf (second)));
+        EXPECT_EQ (heard(), "\"lit\"") << first;
+        mix ("mixed on");
+        ASSERT_TRUE (save (program, "unused") && program.tell ("save 2 " + fileOf ("unused")));
+    }
+    EXPECT_EQ (countCopies ("lit"), 0);
+}
+
 TEST_F (OwnMix, SavesWithoutSyncLeaveOneCopy)
 {
     make ("own", false);

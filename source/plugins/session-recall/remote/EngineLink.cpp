@@ -237,7 +237,7 @@ bool EngineLink::isMixerReady (PipeClient& engine)
 void EngineLink::introduce (const PlugInNote& note, bool isNews)
 {
     const std::lock_guard<std::mutex> guard (lock);
-    auto& known = plugIns[note.plugIn];
+    auto& known = plugIns[note.plugIn]; // which may have a session that no engine has heard
     const auto untold = note.words.save == known.words.save ? known.session : juce::String();
     known = note;
     if (known.session.isEmpty())

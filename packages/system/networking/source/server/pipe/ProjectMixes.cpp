@@ -257,32 +257,26 @@ DMixer::Status ProjectMixes::join (Program& program, const PlugInNote& note, con
 {
     const auto song = place.song;
     const auto heardAt = StateWord::heardAt (note.words.save);
-    const bool isFirst = song->turn == 0 && ! isOpen (song), isOpened = place.kind == Place::opened;
-    if (isFirst)
-    {
-        settleIn (program, note, place).hasSync = true;
-        if (isOpened)
-        {
-            keep (*song, session, heardAt, true);
-            setSaved (*song, session, heardAt);
-            giveMixer (song);
-        }
-        else if (! isFrontOpen())
-            bringToFront (song, {});
-        return DMixer::kStatusOk;
-    }
-    if (heardAt > song->savedAt && ! isMixed (song))
-    {
-        if (! isOpened)
-            keepCopy (session, false); // older software has saved such songs with two mixes
-        else if (song != front)
-            keep (*song, session, heardAt, true);
-        else if (const auto status = bringToFront (song, session); status != DMixer::kStatusOk)
+    const bool isOpened = place.kind == Place::opened,
+               isFirst = song->turn == 0 && ! isOpen (song), // the others have "Sync" out
+        isNewest = ! isFirst && heardAt > song->savedAt && ! isMixed (song);
+    if (isNewest && isOpened && song == front)
+        if (const auto status = bringToFront (song, session); status != DMixer::kStatusOk)
             return status;
-        if (isOpened)
-            setSaved (*song, session, heardAt);
-    }
+    if (isNewest && ! isOpened)
+        keepCopy (session, false); // older software has saved such songs with two mixes
+
     settleIn (program, note, place).hasSync = true;
+    if (isOpened && (isFirst || isNewest))
+    {
+        if (song != front)
+            keep (*song, session, heardAt, true);
+        setSaved (*song, session, heardAt);
+    }
+    if (isFirst && isOpened)
+        giveMixer (song);
+    else if (isFirst && ! isFrontOpen())
+        bringToFront (song, {});
     return DMixer::kStatusOk;
 }
 
@@ -357,15 +351,14 @@ juce::String ProjectMixes::save (Program& program, const PlugInNote& note)
     if (! plugIn->isAsked && OpenSongs::hasPlugIn (song, open.plugIns, isAskedFor))
         plugIn->track = StateOrigin::newName(); // it is on one of its own after all
     const auto time = now();
-    const bool isSave =
-        ! std::exchange (plugIn->isNew, false) || song->saved.isEmpty(); // or it will be brought one
+    const bool mayBeBrought = std::exchange (plugIn->isNew, false), // hosts ask some new ones first
+        isNewMix = isPresent ? isChanged() : ! song->isMixInFile;
     plugIn->isAsked = true;
     plugIn->state = StateWord::make (isPresent ? time : song->heardAt, time);
-    const bool isMixed = isPresent ? isChanged() : ! song->isMixInFile;
     const auto mix = isPresent ? PipeSession::handOut() : song->mix;
-    if (isSave)
+    if (! mayBeBrought || song->saved.isEmpty())
     {
-        replaceSaved (*song, mix, isMixed ? time : song->savedAt);
+        replaceSaved (*song, mix, isNewMix ? time : song->savedAt);
         mayMixFor (song, true);
     }
     songsHaveChanged();
@@ -442,10 +435,9 @@ void ProjectMixes::take (PlugIn& plugIn)
     for this one. */
 void ProjectMixes::giveMixer (const SongPtr& song)
 {
-    const bool isFirst = song->turn == 0 && song->mix.isNotEmpty(), hasOther = isFrontOpen() && front != song,
-               isMixedFor =
-                   isFirst && ! hasOther && song->found != 0 && PipeSession::getPrint() != song->found;
-    if (isMixedFor)
+    const bool isFirst = song->turn == 0 && song->mix.isNotEmpty(),
+               mayBeMixed = isFirst && song->found != 0 && (! isFrontOpen() || song == front);
+    if (mayBeMixed && PipeSession::getPrint() != song->found)
         song->isMixInFile = false; // its next save replaces it there
     else if (bringToFront (song, song->mix) == DMixer::kStatusOk)
     {
@@ -587,6 +579,13 @@ void ProjectMixes::dropMix (ProjectSong& song)
     SongShelf::keepMix (song);
 }
 
+void ProjectMixes::forget (ProjectSong& song)
+{
+    dropMix (song);
+    setSaved (song, {}, 0);
+    SongShelf::keepSaved (song);
+}
+
 //======================================================================================================================
 void ProjectMixes::timerCallback()
 {
@@ -645,11 +644,7 @@ void ProjectMixes::settle()
     const auto isGone = [&] (const SongPtr& song) { return isClosed (song) && time >= song->awaitedUntil; };
     for (const auto& song : open.songs)
         if (isGone (song))
-        {
-            dropMix (*song);
-            setSaved (*song, {}, 0);
-            SongShelf::keepSaved (*song);
-        }
+            forget (*song);
         else if (isClosed (song))
             copyUnsavedMix (*song); // it may still come back
     for (auto plugIn = open.away.begin(); plugIn != open.away.end();)

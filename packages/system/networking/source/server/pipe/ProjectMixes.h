@@ -87,6 +87,7 @@ private:
     static void keepCopy (const juce::String& mix, bool isInSong);
     void copyUnsavedMix (ProjectSong&);
     void dropMix (ProjectSong&);
+    void forget (ProjectSong&);
 
     void timerCallback() override;
     void passOn();
