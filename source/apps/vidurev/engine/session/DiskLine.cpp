@@ -151,14 +151,9 @@ private:
             const auto read = std::exchange (next->read, nullptr);
             const bool mustRead = next->isReading = read != nullptr;
             isBusy = ! mustRead;
-            ZTBackground::wait (
-                [work = mustRead ? read : next->write]
-                {
-                    ZTFolders::answer();
-                    if (work != nullptr)
-                        work();
-                },
-                [=] { mustRead ? hasRead (next) : takeTurn (next); });
+            const Work onlyAsk = [] { ZTFolders::answer(); };
+            ZTBackground::wait (mustRead ? read : next->write != nullptr ? next->write : onlyAsk,
+                                [=] { mustRead ? hasRead (next) : takeTurn (next); });
         }
     }
 

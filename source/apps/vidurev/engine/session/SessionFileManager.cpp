@@ -97,26 +97,20 @@ juce::File preferencesFile (const juce::String& name)
     return juce::File (ZTFolders::preferences()).getChildFile (name);
 }
 
-/** Which session the present mix belongs to, and whether that has unsaved changes. */
-struct Origin
+/** Says in a document which session its mix belongs to, and whether that has unsaved changes. */
+void setOrigin (juce::XmlElement& document)
 {
-    void noteIn (juce::XmlElement& document) const
-    {
-        auto* settings = SessionDocument::getSettings (document);
-        settings->setAttribute ("origSessionPath", path);
-        settings->setAttribute ("origSessionDirty", isDirty ? 1 : 0);
-        settings->setAttribute (projectAttribute, project);
-    }
-
-    const juce::String path = currentPath(), project = sProject;
-    const bool isDirty = hasUnsavedChanges();
-};
+    auto* settings = SessionDocument::getSettings (document);
+    settings->setAttribute ("origSessionPath", currentPath());
+    settings->setAttribute ("origSessionDirty", hasUnsavedChanges() ? 1 : 0);
+    settings->setAttribute (projectAttribute, sProject);
+}
 
 std::unique_ptr<juce::XmlElement> makeDocumentWithOrigin()
 {
     auto document = SessionDocument::make();
     if (document != nullptr)
-        Origin().noteIn (*document);
+        setOrigin (*document);
     return document;
 }
 
@@ -435,7 +429,7 @@ std::shared_ptr<TakenMix> SessionFileManager::takeMix() const
     return std::make_shared<TakenMix> (curSession, numChanges);
 }
 
-DMixer::Status SessionFileManager::hasWritten (const TakenMix& mix)
+DMixer::Status SessionFileManager::hasWritten (TakenMix& mix)
 {
     if (! mix.isWritten)
         return DMixer::kStatusBadXml;
@@ -454,7 +448,7 @@ DMixer::Status SessionFileManager::hasWritten (const TakenMix& mix)
     if (! isMixerLent())
     {
         startHasSucceeded();
-        keepState (isPresent ? mix.state : SessionDocument::makeState());
+        keepState (isPresent ? mix.takeState() : SessionDocument::makeState());
         ZTFileOps::StDiskLater::run ([state = keptState] { return waitForDisk (state); });
     }
     return DMixer::kStatusOk;
@@ -587,24 +581,23 @@ void SessionFileManager::KeepChangedState()
         keepState (std::move (state));
 }
 
-void SessionFileManager::keepState (std::shared_ptr<const juce::XmlElement> state)
+void SessionFileManager::keepState (std::shared_ptr<juce::XmlElement> state)
 {
     lastKept = juce::Time::getMillisecondCounter();
     isStateKept = true;
+    setOrigin (*state);
 
     // Whoever saves meanwhile waits until the file is written, not for the disk.
     const auto written = std::make_shared<std::promise<Work>>();
     const auto before = std::exchange (keptState, written->get_future().share());
     isKeeping = true;
     ZTBackground::run (
-        [=, origin = Origin(), file = lastState]
+        [=, file = lastState]
         {
             if (before.valid())
                 before.wait();
-            juce::XmlElement document (*state);
-            origin.noteIn (document);
             ZTFileOps::StDiskLater disk;
-            file->write (document);
+            file->write (*state);
             const auto rest = disk.takeRest();
             written->set_value (rest);
             if (rest != nullptr)

@@ -162,7 +162,7 @@ private:
     const std::shared_ptr<ModifiedSessions> modified;
 
     /** Writes a state of the mix in the background, after those before it. */
-    void keepState (std::shared_ptr<const juce::XmlElement>);
+    void keepState (std::shared_ptr<juce::XmlElement>);
     /** Returns when the last of them can be read. */
     void awaitState();
     void stateWasWritten (bool success);
@@ -177,7 +177,7 @@ private:
     juce::int64 savedPrint = 0;
 
     std::shared_ptr<TakenMix> takeMix() const;
-    DMixer::Status hasWritten (const TakenMix&);
+    DMixer::Status hasWritten (TakenMix&);
     void curSessionHasMoved();
 
     std::shared_ptr<juce::File> curSession = std::make_shared<juce::File>();

@@ -3,23 +3,46 @@
 #include "engine/session/MixPrint.h"
 #include "engine/session/SessionDocument.h"
 
+#include <mutex>
+
 namespace
 {
-std::weak_ptr<const juce::XmlElement> last;
+using State = std::shared_ptr<juce::XmlElement>;
 
-std::shared_ptr<const juce::XmlElement> takeState()
+std::mutex lock;
+std::weak_ptr<juce::XmlElement> last; ///< that nobody changes
+
+State getLast()
 {
-    const std::shared_ptr<const juce::XmlElement> state = SessionDocument::makeState(), before = last.lock();
+    const std::lock_guard<std::mutex> guard (lock);
+    return last.lock();
+}
+
+State makeState()
+{
+    const State state = SessionDocument::makeState(), before = getLast();
     if (state != nullptr && before != nullptr && state->isEquivalentTo (before.get(), false))
         return before;
+    const std::lock_guard<std::mutex> guard (lock);
     last = state;
     return state;
 }
 } // namespace
 
 TakenMix::TakenMix (Place place, int number)
-    : state (takeState()), session (std::move (place)), numChanges (number)
+    : session (std::move (place)), numChanges (number), state (makeState())
 {
+}
+
+std::shared_ptr<juce::XmlElement> TakenMix::takeState()
+{
+    auto own = std::exchange (state, nullptr);
+    const std::lock_guard<std::mutex> guard (lock);
+    if (own.use_count() > 1)
+        own = std::make_shared<juce::XmlElement> (*own);
+    else if (last.lock() == own)
+        last.reset();
+    return own;
 }
 
 void TakenMix::write (const FindFile& find)
@@ -27,8 +50,7 @@ void TakenMix::write (const FindFile& find)
     file = state != nullptr ? find (*session) : juce::File();
     if (file == juce::File())
         return;
-    juce::XmlElement document (*state);
-    isWritten = SessionDocument::writeAsSession (document, file);
-    if (const auto* tree = document.getChildByName ("mixer_tree"))
-        print = getMixPrint (*tree);
+    state = takeState();
+    isWritten = SessionDocument::writeAsSession (*state, file);
+    print = getMixPrint (*state->getChildByName ("mixer_tree"));
 }

@@ -23,7 +23,9 @@ public:
     /** On any thread. */
     void write (const FindFile&);
 
-    const std::shared_ptr<const juce::XmlElement> state;
+    /** The mix, for somebody who changes it. Null without a tree. */
+    std::shared_ptr<juce::XmlElement> takeState();
+
     const Place session;
     const int numChanges;
 
@@ -31,4 +33,7 @@ public:
     juce::File file;
     bool isWritten = false;
     juce::int64 print = 0; ///< of what was written
+
+private:
+    std::shared_ptr<juce::XmlElement> state; ///< others may have the same
 };
