@@ -50,13 +50,16 @@ void announce (const juce::File& copy)
 using Session = std::shared_ptr<std::unique_ptr<juce::XmlElement>>;
 } // namespace
 
-void ModifiedSessions::keep (std::unique_ptr<juce::XmlElement> session, const juce::String& name, Also also)
+void ModifiedSessions::keep (std::unique_ptr<juce::XmlElement> session, const juce::String& name, Also also,
+                             std::function<juce::int64()> printInFile)
 {
     const auto copy = std::make_shared<juce::File>();
     const auto write = [=, self = shared_from_this(), kept = Session (new auto(std::move (session)))]
     {
         const auto* mix = (*kept)->getChildByName ("mixer_tree");
         Facts own{ mix != nullptr ? getMixPrint (*mix) : 0, also };
+        if (printInFile != nullptr && printInFile() == own.print)
+            own.also = Also::inFile;
         *copy = self->findPlace (name, own);
         self->write (std::move (*kept), own, *copy);
     };

@@ -411,7 +411,8 @@ ObjectCommand::Rest SessionFileManager::BeginSave (std::function<void()> saved)
 ObjectCommand::Rest SessionFileManager::BeginSaveAs (const juce::String& name)
 {
     return BeginSave (
-        [name] (const juce::File&) {
+        [name] (const juce::File&)
+        {
             return FindNamedFile (GetSessionsFolder(), name,
                                   name.endsWith (extension) ? juce::String() : extension);
         });
@@ -438,7 +439,7 @@ DMixer::Status SessionFileManager::hasWritten (TakenMix& mix)
     if (mix.session != curSession)
         return DMixer::kStatusOk; // the mixer has another one by now
 
-    MixWasSaved (mix.print);
+    MixWasSaved ([print = mix.print] { return print; });
     curSessionHasMoved();
     const bool isPresent = mix.numChanges == numChanges;
     if (isPresent)
@@ -730,11 +731,7 @@ void SessionFileManager::SaveModifiedSession()
     CreateModifedSessionFile (copy);
     const auto name = copy.getFileNameWithoutExtension();
     if (auto document = makeDocumentWithOrigin(); document != nullptr && hasUnsavedChanges())
-    {
-        const bool isSaved = getMixPrint (*document->getChildByName ("mixer_tree")) == savedPrint;
-        modified->keep (std::move (document), name,
-                        isSaved ? ModifiedSessions::Also::inFile : ModifiedSessions::Also::nobody);
-    }
+        modified->keep (std::move (document), name, ModifiedSessions::Also::nobody, savedPrint);
     else if (document != nullptr)
         modified->replace (std::move (document), name);
 }

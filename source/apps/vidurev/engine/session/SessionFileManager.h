@@ -134,8 +134,9 @@ public:
     /** The same for a recording project's mix that isn't in the mixer: a `mixer_tree` as text. Its song may have it, too. */
     void KeepProjectMix (const juce::String&, bool isInSong);
 
-    /** A song or a file was given the mix with that print (getMixPrint). A copy of it needn't stay as long as others. */
-    void MixWasSaved (juce::int64 print) { savedPrint = print; }
+    /** A song or a file was given a mix with that print (getMixPrint). A copy of it needn't stay as long as others. Another
+        thread asks for the number, if somebody needs it. */
+    void MixWasSaved (std::function<juce::int64()> print) { savedPrint = std::move (print); }
 
     /** Newest first, also those that only memory has yet. */
     void GetModifiedSessions (std::vector<juce::File>&) const;
@@ -174,7 +175,7 @@ private:
     std::shared_future<std::function<bool()>> keptState;
     bool isKeeping = false; ///< until somebody has looked whether it was written
 
-    juce::int64 savedPrint = 0;
+    std::function<juce::int64()> savedPrint;
 
     std::shared_ptr<TakenMix> takeMix() const;
     DMixer::Status hasWritten (TakenMix&);

@@ -109,10 +109,10 @@ juce::String PipeSession::save() { return textOf (DMixer::SaveToXml()); }
 
 juce::String PipeSession::handOut()
 {
-    auto tree = DMixer::SaveToXml();
-    if (auto* sessions = getSessionFileManager(); sessions != nullptr && tree != nullptr)
-        sessions->MixWasSaved (getMixPrint (*tree));
-    return textOf (std::move (tree));
+    auto xml = save();
+    if (auto* sessions = getSessionFileManager())
+        sessions->MixWasSaved ([xml] { return getPrint (xml); });
+    return xml;
 }
 
 juce::int64 PipeSession::getPrint()

@@ -539,6 +539,8 @@ void ProjectMixes::mayMixFor (const SongPtr& song, bool hasMixer)
 /** The song stores that mix in the place of the last one, which may be nowhere else. */
 void ProjectMixes::replaceSaved (ProjectSong& song, const juce::String& mix, juce::int64 heardAt)
 {
+    if (song.saved == mix)
+        return;
     if (song.mayBeOthers && song.saved.isNotEmpty()
         && PipeSession::getPrint (song.saved) != PipeSession::getPrint (mix))
     {
