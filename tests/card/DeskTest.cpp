@@ -1,4 +1,5 @@
 #include "driver/card/CardDesk.h"
+#include "driver/card/CardDistance.h"
 #include "driver/card/CardServo.h"
 
 #include <cmath>
@@ -591,6 +592,35 @@ TEST (CardServoTest, HoldsTheDistanceOfTwoClocks)
             worst = std::max (worst, std::abs (tooFar));
     }
     EXPECT_LT (worst, 0.0003);
+}
+
+/** A sound server's pieces, seen every two milliseconds. */
+TEST (CardDistanceTest, IsWhatTheDeviceNeedsAndNotWhatOneLateLookSees)
+{
+    constexpr double look = 0.002;
+    CardDistance distance;
+    double sincePiece = 0;
+    const auto run = [&] (double seconds, double piece)
+    {
+        for (double time = 0; time < seconds; time += look)
+        {
+            sincePiece += look;
+            const double moved = sincePiece < piece ? 0 : std::exchange (sincePiece, 0);
+            distance.look (moved, look);
+        }
+        return distance.get();
+    };
+    const double usual = run (1, 0.025);
+    EXPECT_GT (usual, 0.04);
+    distance.look (0.07, look); // the server was late
+    EXPECT_NEAR (run (295, 0.025), usual, 0.002);
+    EXPECT_NEAR (run (30, 0.005), usual, 0.002) << "another program wants short pieces for a while";
+    EXPECT_NEAR (run (60, 0.025), usual, 0.002);
+
+    EXPECT_GT (run (1, 0.05), usual);
+    EXPECT_LT (run (1, 0.05), usual + 0.005) << "little by little";
+    EXPECT_GT (run (60, 0.05), usual + 0.02);
+    EXPECT_NEAR (run (400, 0.025), usual, 0.002) << "what was needed once doesn't stay";
 }
 
 /** Its programs didn't fit on one DSP: the rest runs in a virtual channel, which is mixed and metered for it. */

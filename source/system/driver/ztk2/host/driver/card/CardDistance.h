@@ -80,22 +80,27 @@ public:
         return held.value_or (current);
     }
 
+    /** What the device has of the last piece, and hasn't played yet. */
+    double inDevice() const { return std::max (piece - sinceLastPiece, 0.0); }
     double getTimeSinceLastPiece() const { return sinceLastPiece; }
 
 private:
     static constexpr double kPace = 0.0005;
 
+    /** The most that was needed in the last minutes. */
     struct Need
     {
-        double value = 0, age = 0;
+        double value = 0, age = 0, since = 0;
 
         void need (double now)
         {
-            constexpr double memory = 300;
-            if (now < value && age < memory)
+            constexpr double memory = 300, nearly = 0.9;
+            since = std::max (since, now);
+            const bool isNeeded = now >= nearly * value;
+            if (! isNeeded && age < memory)
                 return;
-            value = now;
-            age = 0;
+            value = isNeeded ? std::max (value, now) : since;
+            age = since = 0;
         }
     };
 

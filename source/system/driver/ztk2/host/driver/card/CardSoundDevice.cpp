@@ -229,6 +229,7 @@ struct CardSoundDevice::Link
     void tellDistance();
     void look (double moved);
     void startPlaying (Player&);
+    double getDelay (const Player&) const;
     int waitFor (Player&);
     int passOn (Player&, Converter&, uint32_t rate);
     void startRecording (snd_pcm_t* device);
@@ -460,6 +461,13 @@ int CardSoundDevice::Link::serveSpeakers (snd_pcm_t* device, uint32_t deviceRate
     return 0;
 }
 
+/** While other programs come and go, a sound server may say for a while that its delay, or what waits there, is longer than it
+    is. It doesn't do so with both. */
+double CardSoundDevice::Link::getDelay (const Player& player) const
+{
+    return std::min (player.getDelay(), player.getWaiting() + apart.inDevice());
+}
+
 /** What the device still has is silence, or too old, as when a sound server has stood still. Nothing follows until that has
     gone: it would be too late for ever. */
 int CardSoundDevice::Link::waitFor (Player& player)
@@ -471,7 +479,7 @@ int CardSoundDevice::Link::waitFor (Player& player)
         return -EAGAIN;
     if (! apart.isKnown())
         return player.writeSilence (CardDistance::kLongest - player.getWaiting());
-    isTooOld = sinceLastPiece > standsStill || player.getDelay() > apart.get();
+    isTooOld = sinceLastPiece > standsStill || getDelay (player) > apart.get();
     servo.restart();
     return 0;
 }
@@ -483,7 +491,7 @@ int CardSoundDevice::Link::passOn (Player& player, Converter& converter, uint32_
     if (numFrames == 0)
         return 0;
     const double elapsed = double (numFrames) / rate;
-    const double behind = player.getDelay() + elapsed;
+    const double behind = getDelay (player) + elapsed;
     const double speed = servo.follow (behind - apart.getPlace (behind), elapsed);
     samples.resize (size_t (numFrames) * kNumChannels);
     ring.take (samples.data(), samples.data() + 1, kNumChannels, numFrames);
