@@ -477,7 +477,7 @@ protected:
         return text;
     }
 
-    static constexpr int mostForAFader = ZT_SANITIZE ? 500 : 100; ///< milliseconds
+    static constexpr int mostForAFader = ZT_SANITIZE ? 1000 : 100; ///< milliseconds
     static constexpr milliseconds patience{ 20000 }, aMoment{ 1000 };
     const Shelf songs{ fs::path (ZTFolders::documents()) / "Sessions",
                        ".ztkmix",

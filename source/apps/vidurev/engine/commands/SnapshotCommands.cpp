@@ -2,12 +2,15 @@
 #include "engine/root/CMxRoot.h"
 #include "engine/root/DMixer.h"
 #include "engine/root/MixerSet.h"
+#include "engine/session/CommandInTurn.h"
 #include "engine/session/FileMoves.h"
 #include "engine/session/FolderCopy.h"
 #include "engine/session/SessionFileManager.h"
 #include "platform/ZTFileOps.h"
 #include "shared/ZTNamedFile.h"
 #include "shared/ZTSnapshotUtils.h"
+
+#include <future>
 
 namespace
 {
@@ -64,7 +67,7 @@ protected:
         if (! isSnapshot (name) || sessions == nullptr)
             return refusal();
         if (in["isNew"])
-            return { [name] (juce::var&) { return toStatus (saveNewMix (name)); } };
+            return takeNewMix (name);
 
         const auto rest = sessions->BeginSave ([name] (auto&) { return makeRoom (name); });
         return { [finish = rest.finish] (juce::var& out)
@@ -82,20 +85,49 @@ private:
         return isRoom ? file : juce::File();
     }
 
-    static bool saveNewMix (const juce::String& name)
+    /** A mix that can't be written must not take the place of the present one. */
+    static Rest takeNewMix (const juce::String& name)
     {
-        // A mix that can't be written must not take the place of the present one.
-        const auto file = makeRoom (name);
-        if (file == juce::File() || ! SessionFileManager::CanSave (file))
-            return false;
+        const auto file = std::make_shared<juce::File>();
+        const auto makeNew = [=] (juce::var&)
+        {
+            if (*file == juce::File())
+                return failed;
+            DMixer::NewMixer (-1, 0, true);
+            getSessionFileManager()->ClearCurSession();
+            return toStatus (saveInTurn (name, *file));
+        };
+        return { makeNew, [=]
+                 {
+                     const auto room = makeRoom (name);
+                     if (room != juce::File() && SessionFileManager::CanSave (room))
+                         *file = room;
+                 } };
+    }
 
-        auto& sessions = *getSessionFileManager();
-        DMixer::NewMixer (-1, 0, true);
-        sessions.ClearCurSession();
-        if (! sessions.Save (file))
-            return false;
-        DMixer::GetRoot()->SetSnapshotName (name, false);
-        return true;
+    /** Right behind this turn. Whoever has asked for it hears of it when the disk has it. */
+    static bool saveInTurn (const juce::String& name, const juce::File& file)
+    {
+        using ZTFileOps::StDiskLater;
+        const auto saved = std::make_shared<std::promise<StDiskLater::Work>>();
+        const auto take = [file]
+        { return getSessionFileManager()->BeginSave ([file] (auto&) { return file; }); };
+        const auto run = [=] (const auto& finish)
+        {
+            StDiskLater later;
+            juce::var none;
+            const bool isSaved = finish (none) == DMixer::kStatusOk;
+            if (isSaved)
+                DMixer::GetRoot()->SetSnapshotName (name, false);
+            saved->set_value (isSaved ? later.takeRest() : [] { return false; });
+        };
+        DiskLine::join (CommandInTurn::make (take, run, false));
+        return StDiskLater::run (
+            [saved = saved->get_future().share()]
+            {
+                const auto& isOnDisk = saved.get();
+                return isOnDisk == nullptr || isOnDisk();
+            });
     }
 };
 
