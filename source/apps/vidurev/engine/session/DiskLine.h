@@ -23,7 +23,7 @@ public:
         Work carryOut;
 
         /** Notes what is to be saved, as it is now. Behind his own request that changes the mix, he means the new one. What it
-            returns writes that, on another thread. */
+            returns writes that on another thread, or does there what else takes the disk its time. */
         std::function<Work()> take{};
 
         /** Reads the file that is to be opened, on another thread. */

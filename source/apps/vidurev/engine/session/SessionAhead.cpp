@@ -1,9 +1,12 @@
 #include "engine/session/SessionAhead.h"
 
+#include "engine/commands/CMxSaveIOMapPreset.h"
 #include "engine/session/ModifiedSessions.h"
 #include "engine/session/SessionFileManager.h"
 #include "platform/app/ZTSafeParser.h"
+#include "platform/ZTFileOps.h"
 #include "shared/ZTNamedFile.h"
+#include "shared/ZTPlugInFiles.h"
 #include "shared/ZTSessionFolder.h"
 #include "shared/ZTSnapshotUtils.h"
 
@@ -12,6 +15,24 @@ namespace
 SessionAhead* opening = nullptr;
 
 juce::File findSnapshots() { return ZTSnapshotUtils::getSnapshotsFolder (false); }
+
+/** A disk that has slept takes its time for a preset. What has just been read here, the message thread has at once. */
+void wakeDiskFor (DMixer::Property property, const juce::String& name)
+{
+    juce::Array<juce::File> files;
+    if (property == kPropIOMapPreset)
+        files.add (CMxSaveIOMapPreset::getPresetFile (name));
+    else if (property == kPropPreset)
+        for (const auto& plugIn : ZTPlugInFiles::Presets().findChildFiles (juce::File::findDirectories, false))
+            for (const auto* ending : { ".fxp", ".ztkchannel" })
+                files.add (FindNamedFile (plugIn, name, ending));
+
+    constexpr size_t moreThanPresetsTake = 256 << 20;
+    std::string ignored;
+    for (const auto& file : files)
+        if (file != juce::File())
+            ZTFileOps::readWhole (file.getFullPathName().toStdString(), moreThanPresetsTake, ignored);
+}
 } // namespace
 
 DiskLine::Request SessionAhead::open (FindFile find, DiskLine::Work work)
@@ -43,7 +64,7 @@ DiskLine::Request SessionAhead::open (DMixer::Property property, const juce::Str
                         : property == kPropModifiedSessions ? ModifiedSessions::getFolder
                                                             : nullptr;
     if (folder == nullptr)
-        return { std::move (set), {}, {}, true };
+        return { std::move (set), [=] { return [=] { wakeDiskFor (property, name); }; }, {}, true };
     return open ([=] { return FindNamedFile (folder(), name, SessionFileManager::extension); },
                  std::move (set));
 }

@@ -13,7 +13,7 @@ public:
     /** What opens it in its turn. Meanwhile the session manager has the file's content from here. */
     static DiskLine::Request open (const juce::File&, DiskLine::Work);
 
-    /** The same for a client's set of a property that may name one. */
+    /** The same for a client's set of a property that has to do with files. */
     static DiskLine::Request open (DMixer::Property, const juce::String& name, DiskLine::Work set);
 
     /** The file's content, null when it has none; nothing when nobody has just read it. Message thread. */
