@@ -81,6 +81,11 @@ TEST_F (EveryRequestTest, NobodyWaitsForADiskThatGivesNoAnswer)
             return;
     }
     EXPECT_NE (others.front().next().find ("first"), std::string::npos) << "the list is as it was";
+    for (const auto verb : { PlugInNote::Verb::lives, PlugInNote::Verb::takes, PlugInNote::Verb::goes })
+    {
+        recorder.tell ({ verb, "tessary" });
+        expectNoWait ("a plug-in of a recording program: " + std::to_string (int (verb)));
+    }
     auto opening = std::async (std::launch::async, [&] { return recorder.loadSession (song); });
     std::this_thread::sleep_for (std::chrono::milliseconds (100)); // until it has come
     expectNoWait ("a song opens");

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "vocabulary/PipeConnection.h"
+#include "vocabulary/PlugInNote.h"
 
 /** A local program that keeps the mixer's session inside its own projects, as a recording program's plug-in
     does. */
@@ -21,6 +22,14 @@ public:
 
     std::string saveSession() { return ask (kPipeSaveToSessionXml, {}, {}) ? answer : std::string(); }
     bool loadSession (const std::string& xml) { return ask (kPipeLoadFromSessionXml, {}, xml); }
+
+    /** What one of its plug-ins says of itself. */
+    void tell (const PlugInNote& note)
+    {
+        const auto text = note.toText();
+        send (kPipeNotification, kPipePlugInNote, text.toRawUTF8(),
+              static_cast<juce::uint32> (text.getNumBytesAsUTF8()), 0, 0, 0);
+    }
 
 private:
     bool ask (PipeMessageCode code, const std::string& payload, const std::string& extra)

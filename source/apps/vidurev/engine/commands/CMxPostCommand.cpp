@@ -57,8 +57,9 @@ void CMxPostCommand::getCommandInfo (juce::var& info) const
 ObjectCommand::Rest CMxPostCommand::begin (const juce::var& in)
 {
     if (auto room = getMostBytes(); ! fits (in, room))
-        return { [this] (juce::var& out)
-                 { return SetErrorMessage ("This is longer than " + name + " can need. Nothing was done.", out); } };
+        return { [this] (juce::var& out) {
+            return SetErrorMessage ("This is longer than " + name + " can need. Nothing was done.", out);
+        } };
     if (ZTDialogs::isOpen() && ! canRunBesideDialog())
         return { [] (juce::var&) { return DMixer::kStatusNotFound; } };
     return take (in);

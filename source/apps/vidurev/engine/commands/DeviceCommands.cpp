@@ -203,13 +203,13 @@ public:
         if (const auto why = DMixer::GetRoot()->WhyNotWhileRecording (kPropIOMapPreset); why.isNotEmpty())
             return SetErrorMessage (why, out);
 
-        return withChosenFile (
-            "Choose a I/O routes file to open:", false,
-            [] (const juce::File& file) -> Rest
-            {
-                return { [file] (juce::var&)
-                         { return CMxSaveIOMapPreset::Import (file) ? DMixer::kStatusOk : failed; } };
-            });
+        return withChosenFile ("Choose a I/O routes file to open:", false,
+                               [] (const juce::File& file) -> Rest
+                               {
+                                   return { [file] (juce::var&) {
+                                       return CMxSaveIOMapPreset::Import (file) ? DMixer::kStatusOk : failed;
+                                   } };
+                               });
     }
 };
 

@@ -41,7 +41,8 @@ ObjectCommand::Rest CMxSaveIOMapPreset::take (const juce::var& in)
                  { return SetErrorMessage ("The name of the preset to save was empty.", out); } };
 
     const std::shared_ptr<juce::XmlElement> map = SaveGlobalIOMapToXml();
-    const auto rest = saveMap (map, [name] { return getPresetFile (name); }, [name] { setCurrentPreset (name, name); });
+    const auto rest = saveMap (
+        map, [name] { return getPresetFile (name); }, [name] { setCurrentPreset (name, name); });
     return { [=] (juce::var& out)
              {
                  const auto status = rest.finish (out);
@@ -61,9 +62,9 @@ ObjectCommand::Rest CMxSaveIOMapPreset::saveMap (const std::shared_ptr<juce::Xml
     const auto write = [=]
     {
         const auto file = map != nullptr ? find() : juce::File();
-        *isWritten = file != juce::File()
-                     && ZTFileOps::writeWhole (file.getFullPathName().toStdString(),
-                                               map->toString().toStdString());
+        *isWritten =
+            file != juce::File()
+            && ZTFileOps::writeWhole (file.getFullPathName().toStdString(), map->toString().toStdString());
     };
     const auto finish = [=] (juce::var&)
     {
@@ -160,8 +161,9 @@ DMixer::Status CMxSaveIOMapPreset::GetIOMapPresetInfo (DMixer::PropValue& value)
 
 ObjectCommand::Rest CMxSaveIOMapPreset::Export (const juce::File& file)
 {
-    return saveMap (SaveGlobalIOMapToXml(), [file] { return file; },
-                    [file] { s_currentIOPreset = file.getFileNameWithoutExtension(); });
+    return saveMap (
+        SaveGlobalIOMapToXml(), [file] { return file; },
+        [file] { s_currentIOPreset = file.getFileNameWithoutExtension(); });
 }
 
 bool CMxSaveIOMapPreset::Import (const juce::File& file)
@@ -240,10 +242,7 @@ protected:
 class CMxDeleteIOMapPreset : public CMxFileCommand
 {
 public:
-    CMxDeleteIOMapPreset()
-        : CMxFileCommand ("DeleteIOMapPreset", { { "ioPresetName", "<iomap>" } })
-    {
-    }
+    CMxDeleteIOMapPreset() : CMxFileCommand ("DeleteIOMapPreset", { { "ioPresetName", "<iomap>" } }) {}
 
 protected:
     DMixer::Status change (const juce::var& in, juce::var& out) override

@@ -244,8 +244,9 @@ protected:
             return refusal();
 
         const juce::var found (new juce::DynamicObject);
-        found.getDynamicObject()->setProperty (
-            "plugin", object->GetType() == kPlugIn ? object->GetString (kPropName) : juce::String (channelStrip));
+        found.getDynamicObject()->setProperty ("plugin", object->GetType() == kPlugIn
+                                                             ? object->GetString (kPropName)
+                                                             : juce::String (channelStrip));
         found.getDynamicObject()->setProperty ("folder", in["folder"]);
         return CMxFileCommand::take (found);
     }

@@ -80,8 +80,9 @@ private:
     static juce::File makeRoom (const juce::String& name)
     {
         const auto file = fileOf (name);
-        const bool isRoom = file != juce::File() && file.getParentDirectory().createDirectory().wasOk()
-                            && (! file.exists() || ZTFileOps::copyToTrash (file.getFullPathName().toStdString()));
+        const bool isRoom =
+            file != juce::File() && file.getParentDirectory().createDirectory().wasOk()
+            && (! file.exists() || ZTFileOps::copyToTrash (file.getFullPathName().toStdString()));
         return isRoom ? file : juce::File();
     }
 
@@ -166,11 +167,10 @@ protected:
                 follow (*moved);
             return toStatus (! moved->empty());
         };
-        return { finish, [=]
-                 {
-                     *moved = isSnapshot (from) ? renameSnapshot (from, to, shuffle)
-                                                : renameFolder (from, to, shuffle);
-                 } };
+        return { finish, [=] {
+                    *moved = isSnapshot (from) ? renameSnapshot (from, to, shuffle)
+                                               : renameFolder (from, to, shuffle);
+                } };
     }
 
 private:
@@ -270,10 +270,7 @@ private:
 class CMxDeleteSnapshot : public CMxFileCommand
 {
 public:
-    CMxDeleteSnapshot()
-        : CMxFileCommand ("DeleteSnapshot", { { "snapshotName", "[folder/]<preset>" } })
-    {
-    }
+    CMxDeleteSnapshot() : CMxFileCommand ("DeleteSnapshot", { { "snapshotName", "[folder/]<preset>" } }) {}
 
 protected:
     DMixer::Status change (const juce::var& in, juce::var&) override

@@ -152,7 +152,9 @@ private:
             const bool mustRead = next->isReading = read != nullptr;
             isBusy = ! mustRead;
             const Work onlyAsk = [] { ZTFolders::answer(); };
-            ZTBackground::wait (mustRead ? read : next->write != nullptr ? next->write : onlyAsk,
+            ZTBackground::wait (mustRead                 ? read
+                                : next->write != nullptr ? next->write
+                                                         : onlyAsk,
                                 [=] { mustRead ? hasRead (next) : takeTurn (next); });
         }
     }

@@ -23,7 +23,8 @@ void wakeDiskFor (DMixer::Property property, const juce::String& name)
     if (property == kPropIOMapPreset)
         files.add (CMxSaveIOMapPreset::getPresetFile (name));
     else if (property == kPropPreset)
-        for (const auto& plugIn : ZTPlugInFiles::Presets().findChildFiles (juce::File::findDirectories, false))
+        for (const auto& plugIn :
+             ZTPlugInFiles::Presets().findChildFiles (juce::File::findDirectories, false))
             for (const auto* ending : { ".fxp", ".ztkchannel" })
                 files.add (FindNamedFile (plugIn, name, ending));
 

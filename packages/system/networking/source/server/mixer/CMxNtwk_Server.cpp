@@ -233,13 +233,12 @@ void CMxNtwk_Server::commandReceived (Ntwk_Socket* socket, Ntwk_Command& command
 
     const auto property = findFileProperty (command);
     if (property && command.GetCommand() == Ntwk_Command::get)
-        return joinDiskLine (socket,
-                             { [self = juce::WeakReference<CMxNtwk_Server> (this),
-                                socket = juce::WeakReference<Ntwk_Socket> (socket), command]() mutable
-                               {
-                                   if (self != nullptr && socket != nullptr)
-                                       self->ZTSrv_Server::commandReceived (socket, command);
-                               } });
+        return joinDiskLine (socket, { [self = juce::WeakReference<CMxNtwk_Server> (this),
+                                        socket = juce::WeakReference<Ntwk_Socket> (socket), command]() mutable
+                                       {
+                                           if (self != nullptr && socket != nullptr)
+                                               self->ZTSrv_Server::commandReceived (socket, command);
+                                       } });
 
     // A set inside a set is refused below. What is played never waits, or the next question would let a newer value
     // overtake it.

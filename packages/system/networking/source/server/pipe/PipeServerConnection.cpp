@@ -66,8 +66,8 @@ juce::String PipeServerConnection::Exchange::readText() const
 {
     const auto value = read<DMixer::PropValue> (8);
     return juce::String::createStringFromData (
-        value.bytes, static_cast<int> (strnlen (reinterpret_cast<const char*> (value.bytes),
-                                                DMixer::PropValue::kSize)));
+        value.bytes,
+        static_cast<int> (strnlen (reinterpret_cast<const char*> (value.bytes), DMixer::PropValue::kSize)));
 }
 
 CMxBase* PipeServerConnection::Exchange::findObject (size_t offset) const
@@ -114,7 +114,8 @@ void PipeServerConnection::dispatchMessage()
         { getBuffer().getData(), size }, header.extraLength, header.status, std::exchange (mSpeaker, {})
     };
 
-    const DiskLine::Work answerIt = [self = juce::WeakReference<PipeServerConnection> (this), header, exchange]
+    const DiskLine::Work answerIt =
+        [self = juce::WeakReference<PipeServerConnection> (this), header, exchange]
     {
         if (self != nullptr)
             self->answer (header, exchange);

@@ -530,16 +530,16 @@ void ZTSrv_Server::sendResult (const juce::URL& url, const juce::var& result,
     const auto letGoOn = socket->hold();
     juce::Timer::callAfterDelay (momentMs, letGoOn);
     const auto isWritten = std::make_shared<bool> (false);
-    ZTBackground::wait ([isWritten, wait = std::move (waitForDisk)] { *isWritten = wait(); },
-                        [this, url, result, isWritten, letGoOn,
-                         client = juce::WeakReference<Ntwk_Socket> (socket)]
-                        {
-                            letGoOn();
-                            if (client != nullptr && *isWritten)
-                                sendResult (url, result, {}, client);
-                            else if (client != nullptr)
-                                sendErrorMessage (url, cDiskRefused, client);
-                        });
+    ZTBackground::wait (
+        [isWritten, wait = std::move (waitForDisk)] { *isWritten = wait(); },
+        [this, url, result, isWritten, letGoOn, client = juce::WeakReference<Ntwk_Socket> (socket)]
+        {
+            letGoOn();
+            if (client != nullptr && *isWritten)
+                sendResult (url, result, {}, client);
+            else if (client != nullptr)
+                sendErrorMessage (url, cDiskRefused, client);
+        });
 }
 
 //==================================================================================================================
