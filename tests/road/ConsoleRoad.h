@@ -10,6 +10,7 @@
 #include "strips/Rack_PreampChannelStrip.h"
 #include "support/Hand.h"
 #include "support/HiddenDisplay.h"
+#include "support/NumberFrom.h"
 #include "support/ToolkitLoop.h"
 #include "window/Rack_Application.h"
 #include "window/Rack_Window.h"
@@ -52,7 +53,7 @@ protected:
     template <typename Condition>
     static bool soon (Condition&& condition)
     {
-        return runUntil (condition, 60000);
+        return runUntil (condition, numberFrom ("ZT_SOON_MS", 60000));
     }
 
     /** True when the console has loaded the mixer and shows it. */

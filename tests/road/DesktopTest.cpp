@@ -28,15 +28,45 @@ protected:
         if (! manager.start (GetParam()))
             GTEST_SKIP() << whyNot (GetParam());
         ConsoleRoad::SetUp();
+
+        // A desktop that is about to show a window may undo what is done with it meanwhile.
+        const ScreenHand screen;
+        ASSERT_TRUE (soon (
+            [&, x = 20]() mutable
+            {
+                window->setBounds (x ^= 1, 20, 900, 850);
+                runFor (200);
+                const auto all = screen.findWindows();
+                return std::any_of (all.begin(), all.end(), [] (const auto& w) { return w.width == 900; });
+            }));
     }
 
-    /** As soon as one would begin to type. */
-    void clickAndType (const juce::Component& part, const juce::String& text)
+    /** With Wayland no key reaches a window of ours while none is active, whoever the window system says has the keyboard. */
+    static bool doKeysCome()
     {
-        hand->click (part);
+        if (GetParam() != std::string ("wayland"))
+            return true;
+        auto* const display = ::XOpenDisplay (nullptr);
+        const auto active =
+            readWindowProperty (display, DefaultRootWindow (display), "_NET_ACTIVE_WINDOW", XA_WINDOW);
+        ::XCloseDisplay (display);
+        return ! active.empty() && active[0] != 0;
+    }
+
+    /** He sees where the mouse is, and what it has opened, before he begins to type. */
+    void open (juce::Component& part, juce::Point<int> place)
+    {
+        ASSERT_TRUE (soon (
+            [&]
+            {
+                hand->moveTo (part, {});
+                hand->moveTo (part, place);
+                return part.isMouseOver (true);
+            }));
+        hand->click (part, place);
+        ASSERT_TRUE (soon ([] { return juce::Component::getCurrentlyModalComponent() != nullptr; }));
         runFor (400);
-        hand->type (text);
-        hand->type (juce::KeyPress (juce::KeyPress::returnKey));
+        ASSERT_TRUE (soon (doKeysCome));
         runFor (100);
     }
 
@@ -52,15 +82,20 @@ TEST_P (EachDesktop, WhatIsTypedArrivesAndWhatIsChosenIsSeen)
 {
     constexpr int numStrips = 5;
     for (int i = 0; i < numStrips; ++i)
-        clickAndType (*find<Rack_ChannelStripLabel> (*window, i), "take" + juce::String (i));
+    {
+        auto& name = *find<Rack_ChannelStripLabel> (*window, i);
+        open (name, name.getLocalBounds().getCentre());
+        hand->type ("take" + juce::String (i));
+        hand->type (juce::KeyPress (juce::KeyPress::returnKey));
+        EXPECT_TRUE (soon ([] { return juce::Component::getCurrentlyModalComponent() == nullptr; })) << i;
+    }
     for (int i = 0; i < numStrips; ++i)
         EXPECT_TRUE (becomes ("/devices/0/inputs/" + std::to_string (i) + "/Name",
-                              "\"take" + std::to_string (i) + "\""));
+                              "\"take" + std::to_string (i) + "\""))
+            << "strip " << i;
 
     auto& inserts = *find<Rack_InsertsOverview> (*window, 0);
-    hand->click (inserts,
-                 { inserts.getWidth() / 2, inserts.GetLabelHeight() + inserts.GetInsertHeight() / 2 });
-    runFor (400);
+    open (inserts, { inserts.getWidth() / 2, inserts.GetLabelHeight() + inserts.GetInsertHeight() / 2 });
     for (const int key : { juce::KeyPress::rightKey, juce::KeyPress::downKey, juce::KeyPress::returnKey })
     {
         hand->type (juce::KeyPress (key));

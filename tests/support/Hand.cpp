@@ -91,8 +91,8 @@ void Hand::type (const juce::String& text)
         const auto isShifted = juce::CharacterFunctions::isUpperCase (*letter);
         if (isShifted)
             hold ("Shift_L", true);
-        sendKey ((unsigned long) *letter, true);
-        sendKey ((unsigned long) *letter, false);
+        screen.strike ({ (unsigned long) *letter }); // it would repeat while the program is busy
+        work();
         if (isShifted)
             hold ("Shift_L", false);
     }
