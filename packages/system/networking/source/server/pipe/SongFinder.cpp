@@ -4,30 +4,6 @@
 
 using namespace std::chrono_literals;
 
-namespace
-{
-using Clock = ProjectSong::Clock;
-
-/** Hosts give the copies of an effect their states one right after the other. */
-constexpr auto aMoment = 5s;
-
-/** So much lies between the states of two songs when one person opens them. */
-constexpr auto betweenFiles = 1s;
-
-/** The states of one file were handed out that close to each other. */
-constexpr juce::int64 oneSaveMs = 3000;
-
-juce::Range<juce::int64> around (juce::Range<juce::int64> times)
-{
-    return times.getEnd() != 0 ? times.expanded (oneSaveMs) : juce::Range<juce::int64> (0, 1);
-}
-
-juce::Range<juce::int64> with (juce::Range<juce::int64> times, juce::int64 time)
-{
-    return times.getEnd() != 0 && time != 0 ? times.getUnionWith (time) : times;
-}
-} // namespace
-
 SongFinder::Place SongFinder::findPlace (const SongProgram& program, const PlugInNote& note) const
 {
     const auto& words = note.words;
@@ -58,7 +34,43 @@ SongFinder::Place SongFinder::findInProgram (const SongProgram& program, const P
     return place;
 }
 
+SongFinder::SongPtr SongFinder::findSongOf (const SongProgram& program, const juce::String& butFor) const
+{
+    SongPtr found;
+    for (const auto& [name, plugIn] : open.plugIns)
+        if (name != butFor && plugIn.program == &program
+            && (found == nullptr || plugIn.song->turn > found->turn))
+            found = plugIn.song;
+    return found;
+}
+
 //======================================================================================================================
+// What follows is guessed, for programs that may have several songs, or a process for each plug-in.
+
+namespace
+{
+using Clock = ProjectSong::Clock;
+
+/** Hosts give the copies of an effect their states one right after the other. */
+constexpr auto aMoment = 5s;
+
+/** So much lies between the states of two songs when one person opens them. */
+constexpr auto betweenFiles = 1s;
+
+/** The states of one file were handed out that close to each other. */
+constexpr juce::int64 oneSaveMs = 3000;
+
+juce::Range<juce::int64> around (juce::Range<juce::int64> times)
+{
+    return times.getEnd() != 0 ? times.expanded (oneSaveMs) : juce::Range<juce::int64> (0, 1);
+}
+
+juce::Range<juce::int64> with (juce::Range<juce::int64> times, juce::int64 time)
+{
+    return times.getEnd() != 0 && time != 0 ? times.getUnionWith (time) : times;
+}
+} // namespace
+
 SongFinder::Place SongFinder::guess (const SongProgram& program, const PlugInNote& note, Place place) const
 {
     const auto& words = note.words;
@@ -113,16 +125,6 @@ bool SongFinder::isOpenedUnseen (const SongProgram& program, const PlugInNote& n
     const auto isOfProgram = [&] (const auto& plugIn) { return plugIn.program == &program; };
     return (! note.hasSync || song->turn == 0) && song->origins.contains (note.words.project)
            && OpenSongs::hasPlugIn (song, open.plugIns, isOfProgram);
-}
-
-SongFinder::SongPtr SongFinder::findSongOf (const SongProgram& program, const juce::String& butFor) const
-{
-    SongPtr found;
-    for (const auto& [name, plugIn] : open.plugIns)
-        if (name != butFor && plugIn.program == &program
-            && (found == nullptr || plugIn.song->turn > found->turn))
-            found = plugIn.song;
-    return found;
 }
 
 //======================================================================================================================
