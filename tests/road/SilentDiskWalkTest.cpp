@@ -9,6 +9,7 @@
 #include "support/NumberFrom.h"
 #include "support/SlowDisk.h"
 #include "support/StallWatch.h"
+#include "support/ThreadTime.h"
 
 #include <future>
 #include <optional>
@@ -76,18 +77,21 @@ private:
     int lastNumber = 0;
 };
 
-/** Somebody who has nothing to do with all that, and moves his fader. */
+/** Somebody who has nothing to do with all that, and moves his fader. What the machine has no time for doesn't count. */
 class Mover
 {
 public:
-    Mover (int port, const std::string& fader) : client (port), path (fader), thread ([this] { move(); }) {}
+    Mover (const EngineProcess& engine, const std::string& fader)
+        : mixer (engine.id()), client (engine.getPort()), path (fader), thread ([this] { move(); })
+    {
+    }
     ~Mover()
     {
         isOver = true;
         thread.join();
     }
 
-    milliseconds getLongestWait() const { return milliseconds (longest); }
+    int getLongestWait() const { return longest; }
     void forgetWaits() { longest = 0; }
 
 private:
@@ -96,17 +100,19 @@ private:
         for (bool isUp = false; ! isOver; isUp = ! isUp)
         {
             const auto start = Clock::now();
+            const double delayed = getThreadDelay (mixer);
             client.set (path, isUp ? "-3.5" : "-4.5");
-            const auto wait = std::chrono::duration_cast<milliseconds> (Clock::now() - start).count();
-            longest = std::max (longest.load(), wait);
+            const std::chrono::duration<double, std::milli> wait = Clock::now() - start;
+            longest = std::max<int> (longest, int (wait.count() - getThreadDelay (mixer) + delayed));
             std::this_thread::sleep_for (milliseconds (5));
         }
     }
 
+    const pid_t mixer;
     MixerClient client;
     const std::string path;
     std::atomic<bool> isOver{ false };
-    std::atomic<milliseconds::rep> longest{ 0 };
+    std::atomic<int> longest{ 0 };
     std::thread thread;
 };
 
@@ -133,7 +139,7 @@ protected:
         for (auto* asker : { &hand, &clients[0], &clients[1] })
             asker->emplace (engine.getPort());
         reader.emplace (engine.getPort());
-        mover.emplace (engine.getPort(), secondInput + "/FaderLevel");
+        mover.emplace (engine, secondInput + "/FaderLevel");
         ASSERT_TRUE (recorder.open());
 
         ASSERT_TRUE (nameChannel (*hand));
@@ -330,7 +336,7 @@ protected:
             return;
         disk->answerAgain();
         tell ("The disk answers again. The longest wait for a fader was "
-              + std::to_string (mover->getLongestWait().count()) + " ms.");
+              + std::to_string (mover->getLongestWait()) + " ms.");
     }
 
     void tell (const std::string& event) { story += "\n" + event; }
@@ -447,8 +453,8 @@ protected:
         const auto seen = look();
         ASSERT_TRUE (std::find (worlds.begin(), worlds.end(), seen) != worlds.end())
             << differences (worlds[0], seen) << story;
-        const auto wait = mover->getLongestWait();
-        ASSERT_LE ((wait - stalls.takeLongest()).count(), mostForAFader) << disk->takeWaits() << story;
+        const int wait = mover->getLongestWait();
+        ASSERT_LE (wait - stalls.takeLongest().count(), mostForAFader) << disk->takeWaits() << story;
 
         longestWait = std::max (longestWait, wait);
         mover->forgetWaits();
@@ -501,11 +507,10 @@ protected:
     std::string firstSession, name, story = roundBegins;
     bool isSilent = false;
     Clock::time_point answersAt;
-    milliseconds longestWait{ 0 };
     Worlds worlds;
     std::map<std::string, std::set<int>> readers; ///< of each file, since the round began
     std::set<int> openers;
-    int numNames = 0;
+    int numNames = 0, longestWait = 0;
     std::mt19937 random{ unsigned (numberFrom ("ZT_WALK_SEED", 1)) };
 };
 } // namespace
@@ -530,5 +535,5 @@ TEST_F (SilentDiskWalk, EveryFileHoldsTheMixOfItsMoment)
         if (! HasFatalFailure())
             settle();
     }
-    std::printf ("%d rounds; the longest wait for a fader was %d ms\n", numRounds, int (longestWait.count()));
+    std::printf ("%d rounds; the longest wait for a fader was %d ms\n", numRounds, longestWait);
 }
