@@ -649,6 +649,7 @@ void SessionFileManager::startHasSucceeded()
 bool SessionFileManager::LoadLastUsedSession()
 {
     awaitState();
+    GetSessionsFolder(); // is made now, since nobody may wait for the disk later
     FolderCopy::clearLeftovers (ZTSnapshotUtils::getSnapshotsFolder (false));
     for (const auto& folder : { ZTFolders::preferences(), ZTFolders::documents(),
                                 ZTPlugInFiles::Presets().getFullPathName().toStdString() })
