@@ -2,6 +2,7 @@
 
 #include "remote/PipeClient.h"
 #include "SongsFixture.h"
+#include "support/HiddenDisplay.h"
 #include "vocabulary/PipeConnection.h"
 
 namespace
@@ -176,4 +177,21 @@ TEST_F (Songs, AHostThatNeverAsksRecallsNothing)
     HostProgram program;
     ASSERT_TRUE (program.tell ("open 1 " + fileOf ("song")));
     EXPECT_EQ (heard(), "\"now\"");
+}
+
+/** Its other copies of the effect were lit once, and may greet first. */
+TEST_F (Songs, ABusWithoutSyncKeepsWhatItStoredWhileTheMixerStartsAnew)
+{
+    HiddenDisplay::get();
+    make ("bus");
+    HostProgram program, other;
+    ASSERT_TRUE (program.tell ("new 1 3") && open (program, "bus") && program.tell ("click 1 lit"));
+    ASSERT_TRUE (save (program, "copied") && program.tell ("new 2 3")
+                 && program.tell ("open 2 " + fileOf ("copied")));
+    mix ("stored");
+    ASSERT_TRUE (save (other, "other") && save (program, "bus"));
+    ASSERT_TRUE (engine.stop() && engine.start() && save (other, "other"));
+    mix ("for the other one");
+    ASSERT_TRUE (save (program, "bus"));
+    EXPECT_TRUE (isModifiedSession ("stored"));
 }

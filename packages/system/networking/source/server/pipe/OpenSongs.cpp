@@ -12,14 +12,23 @@ bool OpenSongs::hasTrack (const ProjectSongPtr& song, const juce::String& track)
     return hasPlugIn (song, plugIns, [&] (const auto& plugIn) { return plugIn.track == track; });
 }
 
-/** Nobody sees the second and third copy of an effect on a track. They do as the one does that is asked. */
+/** Nobody sees the second and third copy of an effect on a track. They do as the one does that is asked, also before that one has
+    greeted. */
 bool OpenSongs::hasSync (const ProjectPlugIn& plugIn) const
 {
-    if (! plugIn.decides())
-        for (const auto& [name, other] : plugIns)
+    const auto findDecider = [&plugIn] (const auto& others) -> const ProjectPlugIn*
+    {
+        for (const auto& [name, other] : others)
             if (other.decides() && other.song == plugIn.song && other.track == plugIn.track)
-                return other.hasSync;
-    return plugIn.hasSync;
+                return &other;
+        return nullptr;
+    };
+    if (plugIn.decides())
+        return plugIn.hasSync;
+    const auto* decider = findDecider (plugIns);
+    if (decider == nullptr)
+        decider = findDecider (away);
+    return decider != nullptr ? decider->hasSync : plugIn.hasSync;
 }
 
 bool OpenSongs::hasSync (const ProjectSongPtr& song, bool evenAway) const
