@@ -68,6 +68,11 @@ TEST_F (PostTest, ObjectsTravelAsXml)
     EXPECT_EQ (post ("FromXML", { { "path", pathOf (a) }, { "xml", xml } }), 0);
     EXPECT_EQ (a.GetFloat (kPropFaderLevel), a.SupportsPreamp() ? -7 : 0);
 
+    auto& other = AddMixer (kMixerTypeTalvik8);
+    EXPECT_EQ (post ("ToXML", { { "path", pathOf (*mixer) } }), 0);
+    EXPECT_EQ (post ("FromXML", { { "path", pathOf (other) }, { "xml", result["xml"] } }), 0);
+    EXPECT_EQ (other.GetMixerTypeId(), kMixerTypeTalvik8) << "its unit would fall silent";
+
     EXPECT_EQ (post ("ToXML", { { "path", "" } }), -4);
     EXPECT_EQ (post ("FromXML", { { "path", pathOf (a) }, { "xml", "<mixer_object><property" } }), -4);
 }
