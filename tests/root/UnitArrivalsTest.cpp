@@ -582,6 +582,29 @@ TEST_F (Arrivals, AMixThatIsNotTakenUpAgainIsAmongTheModifiedSessions)
     EXPECT_EQ (input (b).GetFloat (kPropFaderLevel), -22);
     EXPECT_EQ (input (a).GetFloat (kPropFaderLevel), -11);
     EXPECT_EQ (count(), 2);
+    EXPECT_TRUE (engine.Root().GetBool (kPropDirty)) << "else it would be gone after the next session";
+
+    // The guest saves his evening, and leaves when another session is open.
+    const juce::File folder (ZTFolders::documents());
+    const auto evening = folder.getChildFile ("Evening.ztkmix"), other = folder.getChildFile ("Other.ztkmix");
+    ASSERT_TRUE (engine.sessions->Save (other));
+    pull (b);
+    plug (c);
+    input (c).SetFloat (kPropFaderLevel, -36);
+    ASSERT_TRUE (engine.sessions->Save (evening));
+    EXPECT_EQ (engine.sessions->Open (other, false), 0);
+    returns (c);
+    const auto before = copies().size();
+    for (int times = 0; times < 2; ++times)
+    {
+        EXPECT_EQ (engine.sessions->Open (evening, false), 0);
+        EXPECT_EQ (input (b).GetFloat (kPropFaderLevel), -36);
+        runFor (200);
+        ASSERT_EQ (copies().size(), before + 1) << times;
+    }
+    EXPECT_EQ (copies().front().getFileNameWithoutExtension(), "Evening");
+    EXPECT_EQ (engine.sessions->Open (copies().front(), false), 0);
+    EXPECT_EQ (input (b).GetFloat (kPropFaderLevel), -22);
 }
 
 /** Their loudspeakers are other ones. */

@@ -148,6 +148,18 @@ void keepPhantomPower (CMxMixer& mixer)
             input->SetBool (kProp48VEnable, true, kSetUntracked);
 }
 
+/** Of one that its unit doesn't take up again, as soon as the session that is being loaded has its name. */
+void keepCopyLater (std::uint32_t mixer, std::unique_ptr<juce::XmlElement> ownMix)
+{
+    juce::MessageManager::callAsync (
+        [mixer, mix = std::shared_ptr<const juce::XmlElement> (std::move (ownMix))]
+        {
+            const auto* present = dynamic_cast<CMxMixer*> (FindObject (mixer));
+            if (auto* sessions = getSessionFileManager(); sessions != nullptr && present != nullptr)
+                sessions->KeepMix (*present, *mix);
+        });
+}
+
 /** Units keep the names and pads of their microphones by themselves, but sessions have them, too. While one lives, the
     mixer changes its unit and not these. */
 class StSameMicrophones
@@ -383,7 +395,8 @@ void UnitArrivals::settle (CMxMixer& mixer, juce::XmlElement& mixerTree, Asides&
     auto asSaved = copyOf (*mix.element, mixerTree);
     if (aside != nullptr)
         returnPhantomPower (*mix.element, *aside->mix);
-    forget (absent, unit);
+    if (aside == nullptr || SessionMixers::haveSameMix (*aside->mix, *asSaved))
+        forget (absent, unit); // else a copy is to be kept of it
     if (TypeOfDeviceHwID (mix.hardwareId) == 2)
         add (absent, { mix.hardwareId, static_cast<std::uint32_t> (place), std::move (asSaved) });
     SessionMixers::setType (*mix.element, type);
@@ -392,11 +405,16 @@ void UnitArrivals::settle (CMxMixer& mixer, juce::XmlElement& mixerTree, Asides&
 
 void UnitArrivals::keep (Asides absent, const std::vector<CMxMixer*>& mixersOfSession)
 {
-    asides = std::move (absent);
-    for (auto& aside : asides)
+    asides.clear();
+    for (auto& aside : absent)
     {
-        const auto* mixer = aside.mixer < mixersOfSession.size() ? mixersOfSession[aside.mixer] : nullptr;
+        auto* mixer = aside.mixer < mixersOfSession.size() ? mixersOfSession[aside.mixer] : nullptr;
         aside.mixer = mixer != nullptr ? mixer->GetObjectID() : CMxBase::kNoObjectID;
+        if (mixer != nullptr && mixer->GetUnit() == aside.unit)
+        {
+            keepCopyLater (aside.mixer, std::move (aside.mix));
+            continue;
+        }
         if (! GetHaveLoadedSession())
             forEachMicrophone (*aside.mix,
                                [&aside] (int socket, auto& power)
@@ -404,6 +422,7 @@ void UnitArrivals::keep (Asides absent, const std::vector<CMxMixer*>& mixersOfSe
                                    if (isOn (power) && ! St48VPower::isUnanswered (power))
                                        St48VPower::giveAsSaved (aside.unit, socket);
                                });
+        asides.push_back (std::move (aside));
     }
 }
 

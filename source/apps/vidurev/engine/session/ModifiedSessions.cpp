@@ -146,12 +146,12 @@ ModifiedSessions::Facts ModifiedSessions::getFacts (const juce::File& copy)
 /** The same mix may have been nowhere else before. */
 juce::File ModifiedSessions::findPlace (const juce::String& name, Facts& own)
 {
-    const auto hasOwnName = [] (const juce::String& copy)
-    { return ! copy.startsWith (ofProject) && ! copy.startsWith (unnamed); };
-    if (! hasOwnName (name))
+    const auto isOnlyOne = [] (const juce::String& copy, const Facts& its)
+    { return its.also == Also::withUnit || copy.startsWith (ofProject) || copy.startsWith (unnamed); };
+    if (isOnlyOne (name, own))
         for (const auto& copy : list())
             if (const auto there = getFacts (copy);
-                there.print == own.print && ! hasOwnName (copy.getFileName()))
+                there.print == own.print && isOnlyOne (copy.getFileName(), there))
             {
                 own.also = std::max (own.also, there.also);
                 return copy;

@@ -32,8 +32,8 @@ public:
         nobody
     };
 
-    /** Adds a copy as "Show", "Show (2)" and so on. Who has no name of his own is looked for by his mix: that one lies there once.
-        `printInFile` tells which mix a file was given last (getMixPrint). */
+    /** Adds a copy as "Show", "Show (2)" and so on. Who has no name of his own, or was put aside with his unit, is looked for by
+        his mix: that one lies there once. `printInFile` tells which mix a file was given last (getMixPrint). */
     void keep (std::unique_ptr<juce::XmlElement> session, const juce::String& name, Also = Also::nobody,
                std::function<juce::int64()> printInFile = nullptr);
 

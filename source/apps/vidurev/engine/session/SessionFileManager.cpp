@@ -54,7 +54,7 @@ constexpr auto stateOfLastStart = "LastUsedSession_Started.ztkmix";
 /** The name under which the tree loader reports that a session was made for other units. */
 constexpr auto replacedSessionName = "newDeviceSession";
 
-constexpr auto projectAttribute = "origSessionProject";
+constexpr auto projectAttribute = "origSessionProject", dirtyAttribute = "origSessionDirty";
 juce::String sProject;
 
 using Work = ZTFileOps::StDiskLater::Work;
@@ -102,7 +102,7 @@ void setOrigin (juce::XmlElement& document)
 {
     auto* settings = SessionDocument::getSettings (document);
     settings->setAttribute ("origSessionPath", currentPath());
-    settings->setAttribute ("origSessionDirty", hasUnsavedChanges() ? 1 : 0);
+    settings->setAttribute (dirtyAttribute, hasUnsavedChanges() ? 1 : 0);
     settings->setAttribute (projectAttribute, sProject);
 }
 
@@ -357,7 +357,7 @@ void SessionFileManager::restoreOriginalSession (const juce::XmlElement& setting
         SetCurSession (fileAt (settings.getStringAttribute ("lastUsedSessionPath")));
     }
 
-    for (const auto* dirty : { "origSessionDirty", "lastUsedSessionDirty" })
+    for (const auto* dirty : { dirtyAttribute, "lastUsedSessionDirty" })
         if (settings.hasAttribute (dirty))
             return setUnsavedChanges (settings.getBoolAttribute (dirty));
 }
@@ -750,6 +750,7 @@ void SessionFileManager::KeepMix (const CMxMixer& mixer, const juce::XmlElement&
 
     tree->getChildByName ("mixer_object")
         ->replaceChildElement (saved[place].element, new juce::XmlElement (mix));
+    SessionDocument::getSettings (*document)->setAttribute (dirtyAttribute, 1); // no session's file has it
     juce::File copy;
     CreateModifedSessionFile (copy);
     modified->keep (std::move (document), copy.getFileNameWithoutExtension(),
@@ -766,7 +767,7 @@ void SessionFileManager::KeepProjectMix (const juce::String& mix, bool isInSong)
     settings->setAttribute ("version", 1);
     settings->setAttribute ("origSessionPath",
                             preferencesFile (ModifiedSessions::ofProject).getFullPathName());
-    settings->setAttribute ("origSessionDirty", 1);
+    settings->setAttribute (dirtyAttribute, 1);
     document->addChildElement (tree.release());
     modified->keep (std::move (document), ModifiedSessions::ofProject,
                     isInSong ? ModifiedSessions::Also::inFile : ModifiedSessions::Also::nobody);
