@@ -146,6 +146,20 @@ TEST_F (OwnMix, OneTrackWithSyncBringsTheSongBackWhicheverComesFirst)
     EXPECT_EQ (countCopies ("lit"), 0);
 }
 
+/** A bus has the effect three times, and a pasted one looks the same. */
+TEST_F (OwnMix, ASongIsWithoutSyncWhenThatIsOutOnAllItsBuses)
+{
+    make ("bus");
+    make ("another");
+    HostProgram program, second;
+    ASSERT_TRUE (program.tell ("new 1 3") && open (program, "bus"));
+    ASSERT_TRUE (program.tell ("new 2 3") && program.tell ("open 2 " + fileOf ("bus"))
+                 && save (program, "bus") && program.tell ("save 2 " + fileOf ("pasted")));
+    ASSERT_TRUE (program.tell ("click 1 lit") && program.tell ("click 2 lit") && program.tell ("close 1"));
+    ASSERT_TRUE (open (second, "another") && program.tell ("save 2 " + fileOf ("pasted")));
+    EXPECT_TRUE (isIn ("pasted", "another")) << "it stores what is heard";
+}
+
 TEST_F (OwnMix, SavesWithoutSyncLeaveOneCopy)
 {
     make ("own", false);

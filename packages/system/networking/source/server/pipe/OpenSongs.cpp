@@ -13,22 +13,27 @@ bool OpenSongs::hasTrack (const ProjectSongPtr& song, const juce::String& track)
 }
 
 /** Nobody sees the second and third copy of an effect on a track. They do as the one does that is asked, also before that one has
-    greeted. */
+    greeted. Where the track was pasted, they may belong to either of the two, and one of these may go. */
 bool OpenSongs::hasSync (const ProjectPlugIn& plugIn) const
 {
-    const auto findDecider = [&plugIn] (const auto& others) -> const ProjectPlugIn*
-    {
-        for (const auto& [name, other] : others)
-            if (other.decides() && other.song == plugIn.song && other.track == plugIn.track)
-                return &other;
-        return nullptr;
-    };
     if (plugIn.decides())
         return plugIn.hasSync;
-    const auto* decider = findDecider (plugIns);
-    if (decider == nullptr)
-        decider = findDecider (away);
-    return decider != nullptr ? decider->hasSync : plugIn.hasSync;
+
+    bool hasOther = false, isLit = false;
+    const auto lookAt = [&] (const auto& others)
+    {
+        for (const auto& [name, other] : others)
+            if (other.decides() && other.song == plugIn.song
+                && (other.track == plugIn.track
+                    || (plugIn.model.isNotEmpty() && other.model == plugIn.model)))
+            {
+                hasOther = true;
+                isLit = isLit || other.hasSync;
+            }
+    };
+    lookAt (plugIns);
+    lookAt (away);
+    return hasOther ? isLit : plugIn.hasSync;
 }
 
 bool OpenSongs::hasSync (const ProjectSongPtr& song, bool evenAway) const
