@@ -28,6 +28,13 @@ ZTPanelField::ZTPanelField (const juce::String& text)
     setText (text, false);
 }
 
+/** A desktop may take the keyboard away for a moment. What he types next belongs to what is there, and replaces nothing. */
+void ZTPanelField::focusLost (FocusChangeType cause)
+{
+    juce::TextEditor::focusLost (cause);
+    setSelectAllWhenFocused (getCurrentlyFocusedComponent() != nullptr);
+}
+
 void ZTPanelField::paintOverChildren (juce::Graphics& g)
 {
     if (! hasKeyboardFocus (true))

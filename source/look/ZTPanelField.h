@@ -11,4 +11,5 @@ public:
     explicit ZTPanelField (const juce::String& text);
 
     void paintOverChildren (juce::Graphics&) override;
+    void focusLost (FocusChangeType) override;
 };

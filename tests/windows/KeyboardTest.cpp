@@ -259,6 +259,19 @@ TEST_F (KeyboardBesideQuestions, StaysWhereHeHasGoneWhileOurProgramWasBusy)
     EXPECT_TRUE (runUntil ([&] { return console->hasKeyboardFocus (true); }));
 }
 
+TEST_F (KeyboardBesideQuestions, HasNoCtrlThatWentUpElsewhere)
+{
+    hand->hold (XK_Control_L, true);
+    ASSERT_TRUE (runUntil ([] { return juce::ModifierKeys::currentModifiers.isCtrlDown(); }));
+    {
+        const OthersWindow tracks ({ 200, 850, 400, 150 });
+        ASSERT_TRUE (runUntil ([&] { return tracks.hasKeyboard(); }));
+        hand->hold (XK_Control_L, false);
+    }
+    EXPECT_TRUE (runUntil ([&] { return console->hasKeyboardFocus (true); }));
+    EXPECT_TRUE (runUntil ([] { return ! juce::ModifierKeys::currentModifiers.isCtrlDown(); }, 2000));
+}
+
 TEST_F (KeyboardBesideQuestions, StaysWhereHeHasGoneAfterAClickOnWhatAQuestionHoldsUp)
 {
     ask();

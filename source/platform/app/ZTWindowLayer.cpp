@@ -61,6 +61,30 @@ void sendToWindowManager (::Window window, const char* type, std::initializer_li
                   SubstructureRedirectMask | SubstructureNotifyMask, &event);
 }
 
+/** The toolkit follows Ctrl, Shift and Alt by their events, and some desktops send none for what goes up while the keyboard changes
+    hands: the next letters would be commands. */
+void letGoOfModifiers()
+{
+    using juce::ModifierKeys;
+    constexpr std::pair<int, int> keys[] = { { ControlMask, ModifierKeys::ctrlModifier },
+                                             { ShiftMask, ModifierKeys::shiftModifier },
+                                             { Mod1Mask, ModifierKeys::altModifier } };
+    if (! ModifierKeys::currentModifiers.isAnyModifierKeyDown())
+        return;
+
+    ::Window root = 0, child = 0;
+    int ignored = 0;
+    unsigned down = 0;
+    auto* const display = ToolkitDisplay();
+    ::XQueryPointer (display, DefaultRootWindow (display), &root, &child, &ignored, &ignored, &ignored,
+                     &ignored, &down);
+    if (::XEventsQueued (display, QueuedAlready) != 0) // those before it were struck with them
+        return;
+    for (const auto& [mask, modifier] : keys)
+        if ((down & unsigned (mask)) == 0)
+            ModifierKeys::currentModifiers = ModifierKeys::currentModifiers.withoutFlags (modifier);
+}
+
 /** Looks for waiting events after each request that may have taken some off the line, and now and then, since there are
     ways to read it without a request. */
 class EventWatch : private juce::Timer, private juce::DeletedAtShutdown
@@ -97,7 +121,11 @@ private:
         return 0;
     }
 
-    void timerCallback() override { ZTWindowLayer::handleWaitingEvents(); }
+    void timerCallback() override
+    {
+        letGoOfModifiers();
+        ZTWindowLayer::handleWaitingEvents();
+    }
 
     static inline EventWatch* instance = nullptr;
 };
@@ -646,6 +674,9 @@ void ZTWindowLayer::takeKeyboard (juce::Component& window)
                 return false;
             }
 
+            if (focused == native)
+                letGoOfModifiers();
+
             // The toolkit doesn't notice that a window which has been away has it again.
             if (focused == native && juce::Component::getCurrentlyFocusedComponent() == nullptr)
                 w.grabKeyboardFocus();
@@ -725,7 +756,7 @@ unsigned long ZTWindowLayer::findOthersKeyboard()
         return 0;
     const auto focused = getFocusedWindow();
     if (focused == 0)
-        return isWithWayland() ? waylandsWindow : 0;
+        return isWithWayland() && ! isKeyboardOnItsWay() ? waylandsWindow : 0;
     return ! isOneOfOurs (focused) ? focused : 0;
 }
 
