@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <set>
+#include <utility>
 #include <vector>
 
 /** Whose mix the mixer has, and what each song keeps meanwhile: the rule alone, for who judges the engine by it. */
@@ -20,6 +22,9 @@ public:
     bool hasMixer (int song) const { return front == song; }
     bool isSynced (int song) const { return songs.count (song) != 0 && songs.at (song).isSynced; }
 
+    /** Whether it was opened without "Sync", and nobody has lit that yet. */
+    bool isResting (int song) const { return resting.count (song) != 0; }
+
     /** What the song's next save has to hold. */
     const Mix& getMix (int song) const
     {
@@ -35,26 +40,68 @@ public:
                                { return entry.first != front && entry.second.mix == mix; });
     }
 
-    void change (size_t value, int to) { heard[value] = to; }
-
-    /** The song is opened, or reverted. */
-    void load (int song, const Mix& mix)
+    void change (size_t value, int to)
     {
-        if (front == song || front == nobody)
-            drop (mix);
-        else
-            songs[front].mix = heard;
-        front = song;
-        songs[song] = { mix, ++numTurns, true };
-        heard = mix;
-        late = false;
+        heard[value] = to;
+        ++numTouches;
+        if (front != nobody)
+            songs[front].isTouched = true;
     }
 
+    //==================================================================================================================
+    /** The song is opened, or reverted. */
+    void open (int song, const Mix& mix)
+    {
+        if (given.count (song) == 0)
+            othersMayHaveCome (song, false);
+        resting.erase (song);
+        load (song, mix);
+        given[song] = { mix, false };
+    }
+
+    /** One more of its tracks comes, with a newer mix. */
+    void openFurther (int song, const Mix& mix)
+    {
+        if (songs[song].isTouched)
+            return;
+        (hasMixer (song) ? heard : songs[song].mix) = mix;
+        given[song].mix = mix;
+    }
+
+    /** The song is opened or reverted without "Sync": the mixer stays as it is. */
+    void openWithoutSync (int song, const Mix& mix)
+    {
+        leave (song);
+        if (given.count (song) == 0)
+            othersMayHaveCome (song, true);
+        resting[song] = { mix, numTouches };
+        given[song] = { mix, true };
+    }
+
+    /** A new song gets its first plug-in. Nobody can tell for whom the mixer was mixed since the others were saved. */
+    void begin (int song) { othersMayHaveCome (song, true); }
+
     /** "Sync" is clicked, or one more of the song's plug-ins has it lit. Who has the mixer, or never had it, takes it as it
-        is. */
+        is. One that was opened without "Sync" gets its mix, unless somebody has mixed for it since. */
     void take (int song)
     {
-        if (! hasMixer (song))
+        if (const auto own = resting.find (song); own != resting.end())
+        {
+            const auto [mix, touches] = own->second;
+            resting.erase (own);
+            if (isSynced (front) || touches == numTouches)
+            {
+                load (song, mix);
+                given[song] = { mix, false };
+            }
+            else
+            {
+                if (mix != heard)
+                    replaced.insert (mix);
+                load (song, heard);
+            }
+        }
+        else if (! hasMixer (song))
             load (song, songs.count (song) != 0 ? songs[song].mix : heard);
         songs[song].isSynced = true;
     }
@@ -68,19 +115,23 @@ public:
         if (hasMixer (song) && hasNext())
         {
             songs[song].mix = heard;
+            if (const auto last = given.find (song); last != given.end())
+                last->second.mayBeOthers = true;
             passOn();
         }
     }
 
     void close (int song)
     {
+        resting.erase (song);
+        given.erase (song);
         if (hasMixer (song))
         {
             songs.erase (song);
             front = nobody;
             if (hasNext())
             {
-                drop (getNext()->second.mix);
+                drop (heard, getNext()->second.mix);
                 passOn();
             }
         }
@@ -91,8 +142,27 @@ public:
         }
     }
 
+    /** Whether the song's host has a state of it. */
+    bool wasGiven (int song) const { return given.count (song) != 0; }
+
+    /** The song's host is given a state with this mix. */
+    void give (int song, const Mix& mix)
+    {
+        if (const auto last = given.find (song); last != given.end() && last->second.mix != mix)
+            (last->second.mayBeOthers ? replaced : outgrown).insert (last->second.mix);
+        given[song] = { mix, false };
+        othersMayHaveCome (song, false);
+    }
+
+    //==================================================================================================================
     /** Mixes that neither the mixer nor a song had any more at some time. */
     std::vector<Mix> dropped;
+
+    /** What a song's host had, before it was given a mix that may have been made for another song. */
+    std::set<Mix> replaced;
+
+    /** What a song's host had, and what that song itself was mixed on from. */
+    std::set<Mix> outgrown;
 
 private:
     struct Song
@@ -100,8 +170,43 @@ private:
         Mix mix; ///< when it lost the mixer
         int turn;
         bool isSynced;
+        bool isTouched = false; ///< since it was opened
     };
     using Songs = std::map<int, Song>;
+
+    struct Resting
+    {
+        Mix mix;
+        int numTouches; ///< at its opening
+    };
+
+    struct Given
+    {
+        Mix mix;
+        bool mayBeOthers; ///< what is heard since then
+    };
+
+    void load (int song, const Mix& mix)
+    {
+        if (front == song || front == nobody)
+            drop (heard, mix);
+        else
+            songs[front].mix = heard;
+        if (const auto own = songs.find (song); own != songs.end() && front != song)
+            drop (own->second.mix, mix);
+        front = song;
+        songs[song] = { mix, ++numTurns, true };
+        heard = mix;
+        late = false;
+    }
+
+    /** Songs without "Sync" store whatever is heard; who has the mixer may have it mixed for one that lies beside it. */
+    void othersMayHaveCome (int song, bool isBesideFront)
+    {
+        for (auto& [name, last] : given)
+            if (name != song && (! isSynced (name) || (isBesideFront && hasMixer (name))))
+                last.mayBeOthers = true;
+    }
 
     /** Who had the mixer last, of those that would have it again. */
     Songs::iterator getNext()
@@ -123,10 +228,10 @@ private:
         late = true;
     }
 
-    void drop (const Mix& forThis)
+    void drop (const Mix& mix, const Mix& forThis)
     {
-        if (heard != forThis)
-            dropped.push_back (heard);
+        if (mix != forThis)
+            dropped.push_back (mix);
     }
 
     static constexpr int nobody = -1;
@@ -134,5 +239,7 @@ private:
     Mix heard{};
     bool late = false;
     Songs songs;
-    int front = nobody, numTurns = 0;
+    std::map<int, Resting> resting;
+    std::map<int, Given> given;
+    int front = nobody, numTurns = 0, numTouches = 0;
 };

@@ -2,283 +2,26 @@
 // $ZT_WALK_STEPS steps from $ZT_WALK_SEED on, with up to $ZT_WALK_SONGS open songs in $ZT_WALK_PROGRAMS programs. Now and then
 // it pauses for $ZT_WALK_PAUSE ms.
 
-#include "MixerTurns.h"
-#include "PlugInHost.h"
-#include "road/RunningSystem.h"
-#include "support/HiddenDisplay.h"
-#include "support/HostProgram.h"
-#include "support/NumberFrom.h"
-
-#include <optional>
-#include <random>
-#include <set>
+#include "WalkedSongs.h"
 
 namespace
 {
-using Mix = MixerTurns::Mix;
-using Clock = std::chrono::steady_clock;
 using namespace std::chrono_literals;
 
 /** Hosts give back what they have just had, and open a song's tracks one right after the other. So who does the same with a song
-    beside another one can't be told from them. */
+    beside another one can't be told from them, where a program has several. */
 constexpr auto oneMoment = 10s, oneSave = 5s;
-
-/** Between two tracks, where a host saves others that have much to say. */
-constexpr auto slowSave = 3500ms;
-
-/** Nobody opens two songs faster. */
-constexpr auto betweenSongs = 1100ms;
-
-/** The mixer changes hands two seconds after a song was closed, also when both have the same mix. */
-constexpr auto changingHands = 2500ms;
-
-/** After a start of the mixer, who hasn't greeted by then has closed his songs. */
-constexpr auto greetingTime = 5500ms;
 
 /** For how long a host switches off what it freezes, at least. */
 constexpr auto oneFreeze = 1200ms;
 
-/** Nobody reverts a song faster after that: its states would look like those of unfrozen tracks. */
+/** Nobody brings a track another state faster after that: it would look like an unfrozen one's. */
 constexpr auto afterFreeze = 3s;
 
-struct State
-{
-    std::string file;
-    Mix mix{};
-    bool isSynced = false;
-    Clock::time_point savedAt{};
-};
-
-struct Track
-{
-    int name = 0, number = 0, numPlugIns = 1;
-    bool isSynced = false;
-    State state{};         ///< what it handed out last, or else was brought
-    std::string brought{}; ///< the file of the last one that it was brought
-    Clock::time_point broughtAt{};
-    std::optional<State> frozen{};
-    Clock::time_point frozenAt{};
-
-    bool wasAsked() const { return state.savedAt > broughtAt; }
-    void wasBrought (const State& next)
-    {
-        state = next;
-        isSynced = next.isSynced;
-        brought = next.file;
-        broughtAt = Clock::now();
-    }
-};
-
-struct SongFile
-{
-    int family = 0;
-    std::vector<Track> tracks{};
-};
-
-struct Song
-{
-    int name, family;
-    size_t program;
-    int file = -1; ///< none yet
-    std::vector<Track> tracks{}, removed{};
-    Clock::time_point openedFrom{}, openedTo{}; ///< when the first and the last track of that were saved
-};
-
-/** The two values of a mix are names of channels, such as "one-12" and "two-7". */
-constexpr const char* marks[] = { "one-", "two-" };
-
-Mix mixIn (const std::string& text)
-{
-    Mix mix{ -1, -1 };
-    for (size_t value = 0; value < mix.size(); ++value)
-        if (const auto found = text.find (marks[value]); found != std::string::npos)
-            mix[value] = std::atoi (text.c_str() + found + std::strlen (marks[value]));
-    return mix;
-}
-
-std::string textOf (const Mix& mix) { return std::to_string (mix[0]) + "/" + std::to_string (mix[1]); }
-
-class ProjectWalk : public RunningSystem
+class ProjectWalk : public WalkedSongs
 {
 protected:
-    //==================================================================================================================
-    int roll (int sides) { return std::uniform_int_distribution (0, sides - 1) (random); }
-    template <typename Things>
-    auto& anyOf (Things& things)
-    {
-        return things[size_t (roll (int (things.size())))];
-    }
-
-    bool tell (const Song& song, const std::string& command, const Track& track, const std::string& word = {})
-    {
-        return programs[song.program]->tell (command + " " + std::to_string (track.number) + " " + word);
-    }
-
-    Mix getHeard()
-    {
-        MixerClient client (engine.getPort());
-        return mixIn (client.get (input + "/Name") + client.get (secondInput + "/Name"));
-    }
-
-    /** Who closes a song while the mixer is away can't tell it. */
-    void waitForChange() const
-    {
-        std::this_thread::sleep_until (std::max (Clock::now() + changingHands, startedAt + greetingTime));
-    }
-
-    void expectRightMix (const char* when)
-    {
-        if (turns.isLate())
-        {
-            waitForChange();
-            eventually ([this] { return getHeard() == turns.getHeard(); }, 20s);
-            turns.hasCome();
-        }
-        EXPECT_EQ (textOf (getHeard()), textOf (turns.getHeard())) << when;
-    }
-
-    //==================================================================================================================
-    void mix()
-    {
-        const size_t value = size_t (roll (2));
-        const auto own = turns.getHeard();
-        const auto name = std::string ("\"") + marks[value] + std::to_string (++numMixes) + "\"";
-        MixerClient (engine.getPort()).set ((value == 0 ? input : secondInput) + "/Name", name);
-        turns.change (value, numMixes);
-        if (! turns.isLate())
-            return;
-
-        // The song that comes back may bring its own value, but nothing of the closed one's.
-        waitForChange();
-        eventually ([&] { return getHeard()[1 - value] == own[1 - value]; }, 20s);
-        if (eventually ([&] { return getHeard() == own; }, 3s)) // the closed one may have had the same there
-            turns.change (value, own[value]);
-        turns.hasCome();
-        for (auto mix = searched.begin(); mix != searched.end();)
-        {
-            auto touched = *mix; // what was closed is kept with the touch
-            touched[value] = numMixes;
-            mix = isModifiedSession (touched) ? searched.erase (mix) : std::next (mix);
-        }
-    }
-
-    void handOut (Song& song, Track& track)
-    {
-        if (! turns.isSynced (song.name))
-            expectRightMix ("before a song without \"Sync\" is saved");
-        const auto file = std::getenv ("HOME") + ("/state-" + std::to_string (++numStates));
-        ASSERT_TRUE (tell (song, "save", track, file));
-        const auto text = PlugInHost::textOf (file);
-        track.state = { file, mixIn (text), track.isSynced, Clock::now() };
-        EXPECT_EQ (text.find ("load_mixer_tree=\"1\"") != std::string::npos, track.isSynced);
-        if (track.isSynced || ! turns.isSynced (song.name))
-            EXPECT_EQ (textOf (track.state.mix), textOf (turns.getMix (song.name)))
-                << "in the state of track " << track.name;
-    }
-
-    void save (Song& song, bool underAnotherName = false)
-    {
-        const bool isMixedMeanwhile = roll (4) == 0 && turns.hasMixer (song.name) && ! turns.isLate(),
-                   isAskedTwice = roll (4) == 0, isSlow = isMixedMeanwhile && numMixes % 4 == 0;
-        for (auto& track : song.tracks)
-        {
-            if (isAskedTwice)
-                handOut (song, track);
-            handOut (song, track);
-            saved.insert (track.state.mix);
-            if (isMixedMeanwhile && &track != &song.tracks.back())
-                mix();
-            if (isSlow)
-                std::this_thread::sleep_for (slowSave);
-        }
-        if (song.file < 0 || underAnotherName)
-        {
-            song.file = int (files.size());
-            files.emplace_back();
-        }
-        files[size_t (song.file)] = { song.family, song.tracks };
-    }
-
-    //==================================================================================================================
-    /** A host brings states one after the other. The newest mix counts. */
-    void bring (Song& song, const std::vector<std::pair<Track*, State>>& states)
-    {
-        Clock::time_point newest{};
-        for (const auto& [track, state] : states)
-        {
-            ASSERT_TRUE (tell (song, "open", *track, state.file));
-            track->wasBrought (state);
-            if (state.isSynced && state.savedAt > newest)
-            {
-                turns.load (song.name, state.mix);
-                newest = state.savedAt;
-            }
-        }
-        if (! hasSync (song))
-            leave (song);
-    }
-
-    /** A touch in the two seconds would be in its mix, or not. */
-    void leave (Song& song)
-    {
-        turns.leave (song.name);
-        if (turns.isLate())
-            expectRightMix ("after \"Sync\" was put out");
-    }
-
-    static bool hasSync (const Song& song)
-    {
-        return std::any_of (song.tracks.begin(), song.tracks.end(),
-                            [] (auto& track) { return track.isSynced; });
-    }
-
-    void open (size_t whichFile, size_t program)
-    {
-        std::this_thread::sleep_for (betweenSongs);
-        const auto file = files[whichFile];
-        auto& song = *songs.emplace_back (new Song{ ++numSongs, file.family, program, int (whichFile) });
-        std::vector<std::pair<Track*, State>> states;
-        for (const auto& track : file.tracks)
-            song.tracks.push_back ({ track.name, ++numSlots, track.numPlugIns });
-        for (size_t i = 0; i < file.tracks.size(); ++i)
-        {
-            ASSERT_TRUE (tell (song, "new", song.tracks[i], std::to_string (song.tracks[i].numPlugIns)));
-            states.emplace_back (&song.tracks[i], file.tracks[i].state);
-        }
-        song.openedFrom = states.front().second.savedAt;
-        song.openedTo = states.back().second.savedAt;
-        std::shuffle (states.begin(), states.end(), random);
-        bring (song, states);
-    }
-
-    /** The host puts one more track into an open song, with a state that its plug-in had. */
-    void join (Song& song, Track track)
-    {
-        track.number = ++numSlots;
-        track.frozen.reset();
-        track.wasBrought (track.state);
-        ASSERT_TRUE (tell (song, "new", track, std::to_string (track.numPlugIns)));
-        ASSERT_TRUE (tell (song, "open", track, track.state.file));
-        song.tracks.push_back (track);
-        if (track.isSynced)
-            turns.take (song.name);
-    }
-
-    void forget (Song& song)
-    {
-        turns.close (song.name);
-        songs.erase (
-            std::find_if (songs.begin(), songs.end(), [&] (const auto& s) { return s.get() == &song; }));
-    }
-
-    void close (Song& song)
-    {
-        if (turns.hasMixer (song.name))
-            expectRightMix ("before its song is closed");
-        for (const auto& track : song.tracks)
-            ASSERT_TRUE (tell (song, "close", track));
-        forget (song);
-    }
+    explicit ProjectWalk (bool tabs = true) : WalkedSongs (tabs) {}
 
     /** What nobody can tell: the file is opened beside a song that has just had its states, or that misses a track of it. */
     bool isGuess (const SongFile& file) const
@@ -288,6 +31,8 @@ protected:
             const auto time = track.state.savedAt;
             return time > song.openedFrom - oneSave && time < song.openedTo + oneSave;
         };
+        if (! hasTabs)
+            return false;
         for (const auto& song : songs)
             for (const auto& track : file.tracks)
             {
@@ -312,33 +57,76 @@ protected:
         return false;
     }
 
+    /** Where the next song can be opened or begun; none when all have theirs. */
+    std::optional<size_t> findProgram()
+    {
+        std::vector<size_t> free;
+        for (size_t program = 0; program < programs.size(); ++program)
+            if (hasTabs || countSongs (program) == 0)
+                free.push_back (program);
+        if (songs.size() >= maxSongs || free.empty())
+            return std::nullopt;
+        return anyOf (free);
+    }
+
+    long countSongs (size_t program) const
+    {
+        return std::count_if (songs.begin(), songs.end(),
+                              [&] (const auto& song) { return song->program == program; });
+    }
+
     //==================================================================================================================
     std::string openBeside()
     {
         const auto file = size_t (roll (int (files.size())));
-        if (songs.size() >= maxSongs || isGuess (files[file]))
+        const auto program = findProgram();
+        if (! program.has_value() || isGuess (files[file]))
             return "opens nothing";
-        open (file, size_t (roll (int (programs.size()))));
-        return "opens file " + std::to_string (file) + " in program "
-               + std::to_string (songs.back()->program);
+        open (file, *program);
+        return "opens file " + std::to_string (file) + " in program " + std::to_string (*program);
     }
 
-    /** Where the program's song has no "Sync", the new plug-in may as well be that one's. */
+    /** Their tracks come one among the other. */
+    std::string openTwo()
+    {
+        const auto program = findProgram();
+        if (! program.has_value())
+            return "opens nothing";
+        const auto file = size_t (roll (int (files.size()))), other = size_t (roll (int (files.size())));
+        auto states = prepare (files[file], *program, int (file));
+        const auto second = findProgram();
+        if (second.has_value())
+        {
+            const auto more = prepare (files[other], *second, int (other));
+            states.insert (states.end(), more.begin(), more.end());
+            std::shuffle (states.begin(), states.end(), random);
+        }
+        bring (states);
+        return "opens file " + std::to_string (file)
+               + (second.has_value() ? " and file " + std::to_string (other) + " at once" : "");
+    }
+
+    /** Where one of the program's songs has no "Sync", the new plug-in may as well be that one's. */
     std::string beginSong()
     {
-        const auto program = size_t (roll (int (programs.size())));
+        const auto program = findProgram();
         const bool isGuess =
             std::any_of (songs.begin(), songs.end(),
                          [&] (const auto& song) { return song->program == program && ! hasSync (*song); });
-        if (isGuess || songs.size() >= maxSongs || ! HiddenDisplay::get().isRunning())
+        if (! program.has_value() || isGuess || ! HiddenDisplay::get().isRunning())
             return "begins nothing";
         expectRightMix ("before a song is begun");
         const int name = ++numSongs;
-        auto& song = *songs.emplace_back (new Song{ name, name, program });
+        auto& song = *songs.emplace_back (new Song{ name, name, *program });
         auto& track = song.tracks.emplace_back (Track{ ++numTracks, ++numSlots, 1 + roll (3) });
         EXPECT_TRUE (tell (song, "new", track, std::to_string (track.numPlugIns)));
+        turns.begin (name);
+        if (! hasTabs)
+            handOut (song, track); // hosts note it for their "Undo"
+        if (! hasTabs && roll (2) == 0)
+            return "begins a song without \"Sync\" in program " + std::to_string (*program);
         clickSync (song, track);
-        return "begins a song";
+        return "begins a song in program " + std::to_string (*program);
     }
 
     std::string copy (Song& song, Track& track)
@@ -353,10 +141,39 @@ protected:
         return "copies a track";
     }
 
+    /** From a song's file into this one. One with "Sync" would decide about a song that has none. What another version of this song
+        has, and this one hasn't, looks like a track that comes late. */
+    std::string takeOver (Song& song)
+    {
+        auto track = anyOf (anyOf (files).tracks);
+        const bool isLate =
+            track.state.song == song.openedAs
+            && std::none_of (song.tracks.begin(), song.tracks.end(),
+                             [&] (const auto& other) { return other.name == track.state.track; });
+        if (isLate || (track.state.isSynced && ! hasSync (song)))
+            return "takes nothing over";
+        track.name = ++numTracks;
+        join (song, track);
+        return "takes a track over with " + textOf (track.state.mix);
+    }
+
+    /** A plug-in that never had a state looks like that of a track which comes. */
+    std::string usePreset (Song& song, Track& track)
+    {
+        const auto& state = anyOf (anyOf (files).tracks).state;
+        if (track.frozen.has_value() || track.brought.empty() || ! state.isSynced)
+            return "uses no preset";
+        std::this_thread::sleep_until (unfrozenAt + afterFreeze);
+        bring ({ { &song, size_t (&track - song.tracks.data()), state } });
+        return "uses a preset with " + textOf (state.mix);
+    }
+
+    /** A song without "Sync" gets no other mixer when its tracks go, and neither does one that keeps it on another track. */
     std::string remove (Song& song, Track& track)
     {
-        const auto others = std::count_if (song.tracks.begin(), song.tracks.end(),
-                                           [&] (const auto& t) { return &t != &track && t.isSynced; });
+        const bool isDark = ! hasTabs && ! hasSync (song);
+        const auto others = std::count_if (song.tracks.begin(), song.tracks.end(), [&] (const auto& t)
+                                           { return &t != &track && (t.isSynced || isDark); });
         if (others == 0)
             return "removes nothing";
         if (track.state.file.empty() || roll (2) == 0)
@@ -369,12 +186,27 @@ protected:
 
     std::string undoRemoval (Song& song)
     {
-        if (song.removed.empty() || ! hasSync (song))
+        if (song.removed.empty() || (! hasSync (song) && (hasTabs || song.removed.back().isSynced)))
             return "undoes nothing";
         const auto track = song.removed.back();
         song.removed.pop_back();
         join (song, track);
         return "brings a removed track back";
+    }
+
+    /** "Undo" brings the last tracks into a program that has none of ours any more: the song is opened again. */
+    std::string undoRemovalOfAll (Song& song)
+    {
+        if (! hasSync (song))
+            return "removes nothing";
+        for (auto& track : song.tracks)
+            handOut (song, track);
+        const SongFile last{ song.family, song.tracks };
+        const auto program = song.program;
+        const int file = song.file;
+        close (song);
+        bring (prepare (last, program, file));
+        return "removes all tracks and brings them back";
     }
 
     /** Some programs give living plug-ins their former states, others make all anew. */
@@ -386,15 +218,15 @@ protected:
         const auto& tracks = files[file].tracks;
         const auto isSame = [] (const Track& now, const Track& then)
         { return now.name == then.name && ! now.frozen.has_value(); };
-        if (roll (2) == 0
+        if (hasTabs && roll (2) == 0
             && std::equal (song.tracks.begin(), song.tracks.end(), tracks.begin(), tracks.end(), isSame))
         {
             std::this_thread::sleep_until (unfrozenAt + afterFreeze);
-            std::vector<std::pair<Track*, State>> states;
+            std::vector<Delivery> states;
             for (size_t i = 0; i < tracks.size(); ++i)
-                states.emplace_back (&song.tracks[i], tracks[i].state);
+                states.push_back ({ &song, i, tracks[i].state });
             std::shuffle (states.begin(), states.end(), random);
-            bring (song, states);
+            bring (states);
             return "reverts";
         }
         const auto program = song.program;
@@ -424,22 +256,11 @@ protected:
         return "unfreezes a track";
     }
 
-    /** A half-lit key is lit again: another song has the mixer, and this one gets it back. */
-    void clickSync (Song& song, Track& track)
-    {
-        const bool isOut = track.isSynced && turns.hasMixer (song.name);
-        EXPECT_TRUE (tell (song, "click", track, isOut ? "lit" : track.isSynced ? "half" : "dark"));
-        track.isSynced = ! isOut;
-        if (! isOut)
-            turns.take (song.name);
-        else if (! hasSync (song))
-            leave (song);
-        std::this_thread::sleep_for (100ms); // a hand needs as long to get to the mixer
-    }
-
+    /** In a song that was opened without "Sync", a track that has come since has another mix, or none. */
     std::string click (Song& song, Track& track)
     {
-        if (track.frozen.has_value() || ! HiddenDisplay::get().isRunning())
+        if (track.frozen.has_value() || (turns.isResting (song.name) && ! track.isOfOpening)
+            || ! HiddenDisplay::get().isRunning())
             return "clicks nothing";
         expectRightMix ("before a click");
         clickSync (song, track);
@@ -455,9 +276,7 @@ protected:
     /** A new plug-in belongs to its program's song, and nobody can tell which one that is if there are several. */
     std::string addTrack (Song& song)
     {
-        if (std::count_if (songs.begin(), songs.end(),
-                           [&] (const auto& other) { return other->program == song.program; })
-            > 1)
+        if (countSongs (song.program) > 1)
             return "adds nothing";
         Track track{ ++numTracks, ++numSlots, 1 + roll (3) };
         EXPECT_TRUE (tell (song, "new", track, std::to_string (track.numPlugIns)));
@@ -492,6 +311,7 @@ protected:
                 closed.insert (turns.hasMixer (song->name) ? closed.end() : closed.begin(), song.get());
         for (auto* song : closed)
             forget (*song); // none of them gets the mixer for a moment
+        std::this_thread::sleep_until (startedAt + greetingTime); // a new mixer waits for whoever has gone
         return (isKilled ? "kills program " : "ends program ") + std::to_string (number);
     }
 
@@ -500,6 +320,7 @@ protected:
         if (songs.empty())
             return openBeside();
         using Step = std::function<std::string (Song&, Track&)>;
+        const int ofOneSong = hasTabs ? 0 : 1;
         const std::pair<int, Step> steps[] = {
             { 8, [this] (Song&, Track&) { return mix(), "mixes " + std::to_string (numMixes); } },
             { 5, [this] (Song& song, Track&) { return save (song), "saves"; } },
@@ -516,6 +337,10 @@ protected:
             { 2, [this] (Song& song, Track& track) { return click (song, track); } },
             { 1, [this] (Song&, Track&) { return restartMixer(); } },
             { 1, [this] (Song&, Track&) { return endProgram(); } },
+            { 2 * ofOneSong, [this] (Song&, Track&) { return openTwo(); } },
+            { 1 * ofOneSong, [this] (Song& song, Track&) { return undoRemovalOfAll (song); } },
+            { 3 * ofOneSong, [this] (Song& song, Track&) { return takeOver (song); } },
+            { 1 * ofOneSong, [this] (Song& song, Track& track) { return usePreset (song, track); } },
         };
         int sides = 0;
         for (const auto& [weight, take] : steps)
@@ -524,97 +349,44 @@ protected:
         for (int number = roll (sides) - next->first; number >= 0; number -= next->first)
             ++next;
         auto& song = *anyOf (songs);
-        const auto who = "song " + std::to_string (song.name) + " ";
+        const auto who = "song " + std::to_string (song.name) + " in program " + std::to_string (song.program)
+                         + (turns.hasMixer (song.name) ? ", which has the mixer, "
+                            : hasSync (song)           ? " "
+                                                       : ", without \"Sync\", ");
         return who + next->second (song, anyOf (song.tracks));
     }
 
-    //==================================================================================================================
-    /** Every mix that somebody had for longer than a step is in a song or its file, or else among the modified sessions. */
-    void expectNothingLost()
+    void walk()
     {
-        for (const auto& mix : std::exchange (turns.dropped, {}))
-            if (known.count (mix) != 0)
-                searched.insert (mix);
-        for (const auto& mix : std::exchange (searched, {}))
+        begin (numberFrom ("ZT_WALK_PROGRAMS", 2));
+        std::string story;
+        int number = 0;
+        for (const int last = numberFrom ("ZT_WALK_STEPS", 40); number < last && ! HasFailure(); ++number)
         {
-            if (saved.count (mix) != 0)
-                continue;
-            if (turns.has (mix) || turns.isLate())
-                searched.insert (mix);
-            else
-                EXPECT_TRUE (eventually ([&] { return isModifiedSession (mix); }, 2 * greetingTime))
-                    << "mix " << textOf (mix) << " is lost";
+            if (roll (20) == 0)
+                std::this_thread::sleep_for (std::chrono::milliseconds (pauseMs));
+            story += std::to_string (number) + ": " + step() + " -> " + textOf (turns.getHeard()) + "\n";
+            if (! turns.isLate() || roll (2) == 0)
+                expectRightMix ("after a step");
+            expectNothingLost();
+            if (number % 50 == 49 && ! turns.isLate())
+                tidyUp();
         }
-        if (! turns.isLate())
-            known.insert (turns.getHeard());
-    }
-
-    static bool isModifiedSession (const Mix& mix)
-    {
-        return PlugInHost::isModifiedSession ([&] (const std::string& session)
-                                              { return mixIn (session) == mix; });
-    }
-
-    /** Two tracks from before states had words. */
-    void begin()
-    {
-        for (int value = 0; value < 2; ++value)
-            MixerClient (engine.getPort())
-                .set ((value == 0 ? input : secondInput) + "/Name",
-                      std::string ("\"") + marks[value] + std::to_string (++numMixes) + "\"");
-        turns.change (0, 1);
-        turns.change (1, 2);
-
-        Song song{ ++numSongs, 1, 0, -1, { { ++numTracks, ++numSlots } } };
-        auto& track = song.tracks[0];
-        handOut (song, track);
-        EXPECT_TRUE (tell (song, "close", track));
-        juce::MemoryBlock state;
-        ASSERT_TRUE (juce::File (track.state.file).loadFileAsData (state));
-        const auto xml = PlugInHost::read (PlugInHost::withSync (state));
-        for (const auto* word : { "project", "instance", "save" })
-            xml->removeAttribute (word);
-        juce::AudioProcessor::copyXmlToBinary (*xml, state);
-        ASSERT_TRUE (juce::File (track.state.file).replaceWithData (state.getData(), state.getSize()));
-        track.state.isSynced = true;
-
-        SongFile file{ 1, { track, track } };
-        file.tracks[1].name = ++numTracks;
-        files.push_back (file);
-        open (0, 0);
-        save (*songs.back());
+        EXPECT_FALSE (HasFailure()) << "seed " << seed << ", step " << number << ":\n" << story;
+        programs.clear();
     }
 
     const size_t maxSongs = size_t (numberFrom ("ZT_WALK_SONGS", 3));
-    const int seed = numberFrom ("ZT_WALK_SEED", 1), pauseMs = numberFrom ("ZT_WALK_PAUSE", 0);
-    std::mt19937 random{ unsigned (seed) };
-    int numStates = 0, numMixes = 0, numTracks = 0, numSlots = 0, numSongs = 0;
+    const int pauseMs = numberFrom ("ZT_WALK_PAUSE", 0);
+    Clock::time_point unfrozenAt{};
+};
 
-    std::vector<std::unique_ptr<HostProgram>> programs;
-    std::vector<SongFile> files;
-    std::vector<std::unique_ptr<Song>> songs;
-    MixerTurns turns;
-    Clock::time_point startedAt{}, unfrozenAt{};
-    std::set<Mix> known, saved, searched;
+class ProgramsWithOneSong : public ProjectWalk
+{
+protected:
+    ProgramsWithOneSong() : ProjectWalk (false) {}
 };
 } // namespace
 
-TEST_F (ProjectWalk, EachSongKeepsItsOwnMix)
-{
-    HiddenDisplay::get();
-    for (int left = numberFrom ("ZT_WALK_PROGRAMS", 2); left > 0; --left)
-        programs.push_back (std::make_unique<HostProgram>());
-    begin();
-    std::string story;
-    for (int left = numberFrom ("ZT_WALK_STEPS", 40); left > 0 && ! HasFailure(); --left)
-    {
-        if (roll (20) == 0)
-            std::this_thread::sleep_for (std::chrono::milliseconds (pauseMs));
-        story += step() + "\n";
-        if (! turns.isLate() || roll (2) == 0)
-            expectRightMix ("after a step");
-        expectNothingLost();
-    }
-    EXPECT_FALSE (HasFailure()) << "seed " << seed << ":\n" << story;
-    programs.clear();
-}
+TEST_F (ProjectWalk, EachSongKeepsItsOwnMix) { walk(); }
+TEST_F (ProgramsWithOneSong, HaveTheirOwnMix) { walk(); }

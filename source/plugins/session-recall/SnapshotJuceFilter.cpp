@@ -236,7 +236,9 @@ void SnapshotJuceFilter::setStateInformation (const void* data, int size)
         recall();
     else
     {
-        voice.bring (isNew ? StateOrigin() : project.getOrigin(), isNew, isTooNew, project.takeUnrecalled());
+        const auto unrecalled = project.takeUnrecalled();
+        voice.bring (isNew ? StateOrigin() : project.getOrigin(), isNew, isTooNew,
+                     hasWoken() ? juce::String() : unrecalled); // an unfrozen track is still the same song's
         if (! synchroniseOnLoad)
             joinMixer(); // or nobody knows what is mixed for its song
     }

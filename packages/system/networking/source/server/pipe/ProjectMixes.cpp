@@ -398,7 +398,7 @@ void ProjectMixes::hear (Program& program, const PlugInNote& note)
         plugIn->state = plugIn->brought = words.save;
         plugIn->broughtAt = Clock::now();
         plugIn->isOpened = true;
-        if (note.session.isNotEmpty() && plugIn->song->turn == 0 && words.project != plugIn->song->name)
+        if (note.session.isNotEmpty() && plugIn->song->turn == 0)
         {
             const auto heardAt = StateWord::heardAt (words.save);
             keep (*plugIn->song, note.session, heardAt, true);
