@@ -26,13 +26,13 @@ protected:
     /** What nobody can tell: the file is opened beside a song that has just had its states, or that misses a track of it. */
     bool isGuess (const SongFile& file) const
     {
+        if (! hasTabs)
+            return false;
         const auto wasSavedWith = [] (const Track& track, const Song& song)
         {
             const auto time = track.state.savedAt;
             return time > song.openedFrom - oneSave && time < song.openedTo + oneSave;
         };
-        if (! hasTabs)
-            return false;
         for (const auto& song : songs)
             for (const auto& track : file.tracks)
             {
@@ -172,8 +172,9 @@ protected:
     std::string remove (Song& song, Track& track)
     {
         const bool isDark = ! hasTabs && ! hasSync (song);
-        const auto others = std::count_if (song.tracks.begin(), song.tracks.end(), [&] (const auto& t)
-                                           { return &t != &track && (t.isSynced || isDark); });
+        const auto others =
+            std::count_if (song.tracks.begin(), song.tracks.end(),
+                           [&] (const auto& t) { return &t != &track && (t.isSynced || isDark); });
         if (others == 0)
             return "removes nothing";
         if (track.state.file.empty() || roll (2) == 0)
@@ -311,7 +312,9 @@ protected:
                 closed.insert (turns.hasMixer (song->name) ? closed.end() : closed.begin(), song.get());
         for (auto* song : closed)
             forget (*song); // none of them gets the mixer for a moment
-        std::this_thread::sleep_until (startedAt + greetingTime); // a new mixer waits for whoever has gone
+
+        // A mixer that has just started waits for whoever has gone.
+        std::this_thread::sleep_until (startedAt + greetingTime);
         return (isKilled ? "kills program " : "ends program ") + std::to_string (number);
     }
 
@@ -358,9 +361,9 @@ protected:
 
     void walk()
     {
-        begin (numberFrom ("ZT_WALK_PROGRAMS", 2));
+        begin (numberFrom ("ZT_WALK_PROGRAMS", hasTabs ? 2 : 3));
         std::string story;
-        int number = 0;
+        int number = 0, tidiedAt = 0;
         for (const int last = numberFrom ("ZT_WALK_STEPS", 40); number < last && ! HasFailure(); ++number)
         {
             if (roll (20) == 0)
@@ -369,9 +372,14 @@ protected:
             if (! turns.isLate() || roll (2) == 0)
                 expectRightMix ("after a step");
             expectNothingLost();
-            if (number % 50 == 49 && ! turns.isLate())
+            if (number - tidiedAt >= 40 && ! turns.isLate())
+            {
                 tidyUp();
+                tidiedAt = number;
+            }
         }
+        if (! HasFailure())
+            tidyUp();
         EXPECT_FALSE (HasFailure()) << "seed " << seed << ", step " << number << ":\n" << story;
         programs.clear();
     }

@@ -119,10 +119,19 @@ protected:
     }
 
     //==================================================================================================================
+    /** A busy machine may need a second question. */
     Mix getHeard()
     {
-        MixerClient client (engine.getPort());
-        return mixIn (client.get (input + "/Name") + client.get (secondInput + "/Name"));
+        Mix mix;
+        eventually (
+            [&]
+            {
+                MixerClient client (engine.getPort());
+                mix = mixIn (client.get (input + "/Name") + client.get (secondInput + "/Name"));
+                return mix[0] >= 0 && mix[1] >= 0;
+            },
+            soon);
+        return mix;
     }
 
     /** Who closes a song while the mixer is away can't tell it. */
@@ -158,10 +167,10 @@ protected:
         if (! turns.isLate())
             return;
 
-        // The song that comes back may bring its own value, but nothing of the closed one's.
+        // The song that comes back may bring its own value, but nothing of the closed one's, which may have had the same there.
         waitForChange();
         eventually ([&] { return getHeard()[1 - value] == own[1 - value]; }, soon);
-        if (eventually ([&] { return getHeard() == own; }, aMoment)) // the closed one may have had the same there
+        if (eventually ([&] { return getHeard() == own; }, aMoment))
             turns.change (value, own[value]);
         turns.hasCome();
         for (auto mix = searched.begin(); mix != searched.end();)
@@ -173,11 +182,12 @@ protected:
     }
 
     //==================================================================================================================
+    /** A new plug-in that is asked may be about to be brought a state, and so that is no save of its song yet. */
     void handOut (Song& song, Track& track)
     {
         if (! turns.isSynced (song.name))
             expectRightMix ("before a song without \"Sync\" is saved");
-        const bool isNew = track.state.file.empty(); // and may be about to be brought a state: that is no save
+        const bool isNew = track.state.file.empty();
         const auto file = std::getenv ("HOME") + ("/state-" + std::to_string (++numStates));
         ASSERT_TRUE (tell (song, "save", track, file));
         const auto text = PlugInHost::textOf (file);
@@ -193,10 +203,9 @@ protected:
 
     void save (Song& song, bool underAnotherName = false)
     {
-        const bool isLit = std::all_of (song.tracks.begin(), song.tracks.end(),
-                                        [] (const auto& track) { return track.isSynced; }),
-                   isMixedMeanwhile =
-                       roll (4) == 0 && isLit && turns.hasMixer (song.name) && ! turns.isLate(),
+        const auto isDark = [] (const Track& track) { return ! track.isSynced; };
+        const bool isMixedMeanwhile = roll (4) == 0 && turns.hasMixer (song.name) && ! turns.isLate()
+                                      && std::none_of (song.tracks.begin(), song.tracks.end(), isDark),
                    isAskedTwice = roll (4) == 0, isSlow = isMixedMeanwhile && numMixes % 4 == 0;
         for (auto& track : song.tracks)
         {
@@ -265,6 +274,7 @@ protected:
         std::this_thread::sleep_for (aHand);
     }
 
+    /** Some hosts want to know first what a new plug-in has. */
     void make (Song& song, Track& track)
     {
         const bool isFirst = std::none_of (song.tracks.begin(), song.tracks.end(),
@@ -273,8 +283,6 @@ protected:
         EXPECT_TRUE (tell (song, "new", track, std::to_string (track.numPlugIns)));
         if (hasTabs || roll (8) != 0)
             return;
-
-        // Some hosts want to know first what a new plug-in has.
         Track asked{ track.name, track.number };
         if (isFirst)
             EXPECT_TRUE (tell (song, "save", asked, std::getenv ("HOME") + std::string ("/unused")));
@@ -285,9 +293,10 @@ protected:
     /** Its tracks, still without their states. */
     std::vector<Delivery> prepare (const SongFile& file, size_t program, int number)
     {
-        const bool isInUse =
-            std::any_of (songs.begin(), songs.end(), [&] (auto& song) { return song->file == number; });
-        auto& song = *songs.emplace_back (new Song{ ++numSongs, file.family, program, isInUse ? -1 : number });
+        const auto isOpenFrom = [&] (const auto& song) { return song->file == number; };
+        const bool isInUse = std::any_of (songs.begin(), songs.end(), isOpenFrom); // so this is a copy
+        auto& song = *songs.emplace_back (new Song{ ++numSongs, file.family, program });
+        song.file = isInUse ? -1 : number;
         std::vector<Delivery> states;
         for (const auto& track : file.tracks)
         {
@@ -413,7 +422,8 @@ protected:
     bool isInFile (const Mix& mix) const
     {
         const auto hasMix = [&] (const Track& track) { return track.state.mix == mix; };
-        return std::any_of (files.begin(), files.end(), [&] (const SongFile& file)
+        return std::any_of (files.begin(), files.end(),
+                            [&] (const SongFile& file)
                             { return std::any_of (file.tracks.begin(), file.tracks.end(), hasMix); });
     }
 
