@@ -91,7 +91,7 @@ TEST (PluginBars, HaveQuestionsAsLargeAsTheHostWantsItsPlugIns)
     auto* const display = ::XOpenDisplay (nullptr);
     ASSERT_TRUE (eventually ([&] { return findHost (display) != 0; }));
 
-    constexpr int usualWidth = 480;
+    constexpr int usualWidth = 640;
     const juce::Point<int> settings (265, 322), load (265, 354);
     int width = 0;
     EXPECT_TRUE (eventually (
