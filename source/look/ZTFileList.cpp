@@ -4,6 +4,8 @@
 #include "look/ZTPanel.h"
 #include "paint/ZTPaint.h"
 #include "platform/app/ZTDialogs.h"
+#include "platform/ZTFolders.h"
+#include "platform/ZTSafeName.h"
 
 using ZTPalette::colour;
 
@@ -16,7 +18,13 @@ juce::File nearestFolder (juce::File file)
 {
     while (! file.isDirectory() && file != file.getParentDirectory())
         file = file.getParentDirectory();
-    return file;
+    return file.isDirectory() ? file : juce::File (juce::String (ZTFolders::home()));
+}
+
+/** A name may begin with "~", which the toolkit takes for somebody's home folder. */
+juce::File inFolder (const juce::File& folder, const juce::String& name)
+{
+    return juce::File (juce::File::addTrailingSeparator (folder.getFullPathName()) + name);
 }
 
 std::unique_ptr<juce::Drawable> chevron (ZTRole role)
@@ -32,14 +40,16 @@ ZTFileList::ZTFileList (const ZTFileQuestion& q, std::function<void (const juce:
     : ZTPanelWithKeys (q.title, q.isOfSomebodyElse,
                        q.isOfSomebodyElse ? ": somebody else has asked for this" : ""),
       question (q), chosen (std::move (whenChosen)), filter (question.pattern, "*", {}), reader ("files"),
-      contents (&filter, reader), up ("up", juce::DrawableButton::ImageFitted),
+      contents (&filter, reader),
+      proposed (question.start.isDirectory() ? juce::String() : question.start.getFileName()),
+      newName (proposed), up ("up", juce::DrawableButton::ImageFitted),
       places (nearestFolder (question.start),
               [this] (const juce::File& place)
               {
                   open (place);
                   name.grabKeyboardFocus();
               }),
-      name (question.start.isDirectory() ? juce::String() : question.start.getFileName())
+      name (newName, "Name or path")
 {
     up.setImages (chevron (ZTRole::text).get(), chevron (ZTRole::value).get());
     up.setColour (juce::DrawableButton::backgroundColourId, juce::Colours::transparentBlack);
@@ -55,9 +65,13 @@ ZTFileList::ZTFileList (const ZTFileQuestion& q, std::function<void (const juce:
     list.setColour (juce::ListBox::backgroundColourId, juce::Colours::transparentBlack);
     addAndMakeVisible (list);
 
-    name.setTextToShowWhenEmpty ("Name or path", colour (ZTRole::text).withMultipliedAlpha (0.6f));
     name.addKeyListener (this);
-    name.onTextChange = [this] { ZTDialogs::hasBeenUsed (*this); };
+    name.onTextChange = [this]
+    {
+        newName = name.getText();
+        isFolderChosen = false;
+        ZTDialogs::hasBeenUsed (*this);
+    };
     addAndMakeVisible (name);
     if (question.isSaving)
         addKey ("NEW FOLDER", false, [this] { askForNewFolder(); });
@@ -85,16 +99,21 @@ ZTFileList::~ZTFileList()
 juce::File ZTFileList::getEntry (int row) const
 {
     return juce::isPositiveAndBelow (row, entries.size())
-               ? contents.getDirectory().getChildFile (entries[(size_t) row].name)
+               ? inFolder (contents.getDirectory(), entries[(size_t) row].name)
                : juce::File();
 }
 
 void ZTFileList::open (const juce::File& folder)
 {
     entries.clear();
+    remark.clear();
+    isFolderChosen = false;
     list.updateContent();
     list.deselectAllRows();
-    contents.setDirectory (folder, true, true);
+    if (folder == contents.getDirectory())
+        contents.refresh();
+    else
+        contents.setDirectory (folder, true, true);
     places.show (folder);
     if (! question.isSaving)
         name.setText ({}, false);
@@ -135,10 +154,19 @@ void ZTFileList::changeListenerCallback (juce::ChangeBroadcaster*)
     const juce::ScopedValueSetter<bool> listing (isListing, true);
     if (found != entries.end())
         list.selectRow ((int) (found - entries.begin()));
+
+    if (! entries.empty() || contents.isStillLoading())
+        remark.clear();
+    else if (! contents.getDirectory().hasReadAccess())
+        remark = "This folder can't be read";
+    else
+        remark = question.isSaving ? "" : "Nothing to open here";
 }
 
 void ZTFileList::confirm()
 {
+    if (isFolderChosen)
+        return open (getEntry (list.getSelectedRow()));
     if (const auto typed = name.getText().trim(); typed.isNotEmpty())
         return confirmName (typed);
     if (const auto selected = getEntry (list.getSelectedRow());
@@ -148,17 +176,23 @@ void ZTFileList::confirm()
 
 void ZTFileList::confirmName (const juce::String& typed)
 {
-    const auto file = contents.getDirectory().getChildFile (typed);
+    const bool isPath = typed.startsWithChar ('/') || typed == "~" || typed.startsWith ("~/");
+    const auto file = isPath ? juce::File (typed) : inFolder (contents.getDirectory(), typed);
     if (! question.isSaving)
     {
         const auto ending = question.pattern.fromLastOccurrenceOf ("*", false, false);
-        return openFound (file.exists() ? file : file.getSiblingFile (file.getFileName() + ending));
+        return openFound (file.exists() ? file : juce::File (file.getFullPathName() + ending));
     }
-    if (typed.containsChar ('/') && ! juce::File::isAbsolutePath (typed))
-        folderQuestion =
-            ZTDialogs::tell (question.title, typed.quoted() + " can't be a name: \"/\" stands for folders.");
-    else if (file.isDirectory())
+    if (file.isDirectory())
+    {
         open (file);
+        newName = proposed;
+        showName (newName);
+    }
+    else if (! ZTSafeName::isSafePart ((isPath ? file.getFileName() : typed).toStdString()))
+        folderQuestion = ZTDialogs::tell (
+            question.title,
+            typed.quoted() + " can't be a name: \"/\" and a \"~\" at its start stand for folders.");
     else
         chosen (file);
 }
@@ -202,15 +236,22 @@ void ZTFileList::makeFolder (const juce::String& folderName)
 }
 
 //======================================================================================================================
+void ZTFileList::showName (const juce::String& shown)
+{
+    name.setText (shown, false);
+    name.selectAll();
+}
+
 /** The name of a new file stays while he looks for its folder. */
 void ZTFileList::selectedRowsChanged (int row)
 {
-    if (! isListing && juce::isPositiveAndBelow (row, entries.size())
-        && ! (question.isSaving && entries[(size_t) row].isFolder))
-    {
-        name.setText (entries[(size_t) row].name, false);
-        name.selectAll();
-    }
+    if (isListing)
+        return;
+
+    const bool isEntry = juce::isPositiveAndBelow (row, entries.size());
+    isFolderChosen = isEntry && entries[(size_t) row].isFolder;
+    if (isEntry)
+        showName (question.isSaving && isFolderChosen ? newName : entries[(size_t) row].name);
 }
 
 /** A double click on a folder has opened it with its first half: the other one isn't meant for what lies there now. */
@@ -223,6 +264,8 @@ void ZTFileList::listBoxItemClicked (int row, const juce::MouseEvent& e)
     clickedIn = contents.getDirectory();
     if (juce::isPositiveAndBelow (row, entries.size()) && entries[(size_t) row].isFolder)
         open (getEntry (row));
+    else
+        newName = name.getText();
 }
 
 void ZTFileList::listBoxItemDoubleClicked (int, const juce::MouseEvent&)
@@ -266,12 +309,8 @@ void ZTFileList::paint (juce::Graphics& g)
     };
     paintList (places, "PLACES");
     paintList (list, folder.isNotEmpty() ? folder : "/");
-    if (question.isSaving || ! entries.empty() || contents.isStillLoading())
-        return;
-
     g.setColour (colour (ZTRole::text).withMultipliedAlpha (0.6f));
-    g.drawText ("Nothing to open here", list.getBounds().withHeight (rowHeight),
-                juce::Justification::centred);
+    g.drawText (remark, list.getBounds().withHeight (rowHeight), juce::Justification::centred);
 }
 
 void ZTFileList::resized()

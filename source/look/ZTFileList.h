@@ -44,6 +44,7 @@ private:
     void goUp();
     void confirm();
     void confirmName (const juce::String&);
+    void showName (const juce::String&);
     void openFound (const juce::File&);
     void askForNewFolder();
     void makeFolder (const juce::String& name);
@@ -54,10 +55,15 @@ private:
     juce::TimeSliceThread reader;
     juce::DirectoryContentsList contents;
     std::vector<Entry> entries; ///< folders first
+    juce::String remark;        ///< where there are none
     juce::String wanted;        ///< what is selected once it has been read
     juce::File clickedIn;       ///< the folder that was shown at the last single click
 
-    bool isListing = false; ///< what is selected meanwhile isn't his choice
+    bool isListing = false;      ///< what is selected meanwhile isn't his choice
+    bool isFolderChosen = false; ///< so Return leads there, whatever the field says
+
+    const juce::String proposed;
+    juce::String newName; ///< as he has typed or clicked it
 
     juce::DrawableButton up;
     ZTPlaces places;

@@ -6,7 +6,7 @@
 
 using ZTPalette::colour;
 
-ZTPanelField::ZTPanelField (const juce::String& text)
+ZTPanelField::ZTPanelField (const juce::String& text, juce::String h) : hint (std::move (h))
 {
     constexpr float size = 15;
     constexpr int left = 10;
@@ -37,6 +37,13 @@ void ZTPanelField::focusLost (FocusChangeType cause)
 
 void ZTPanelField::paintOverChildren (juce::Graphics& g)
 {
+    if (isEmpty())
+    {
+        g.setColour (colour (ZTRole::text).withMultipliedAlpha (0.6f));
+        g.setFont (getFont());
+        g.drawText (hint, getLocalBounds().withTrimmedLeft (getLeftIndent() + 4),
+                    juce::Justification::centredLeft);
+    }
     if (! hasKeyboardFocus (true))
         return;
 

@@ -8,8 +8,12 @@ class ZTPanelField : public juce::TextEditor
 public:
     static constexpr int height = 40;
 
-    explicit ZTPanelField (const juce::String& text);
+    /** @param hint  what can be typed, for as long as nothing is there */
+    explicit ZTPanelField (const juce::String& text, juce::String hint = {});
 
     void paintOverChildren (juce::Graphics&) override;
     void focusLost (FocusChangeType) override;
+
+private:
+    const juce::String hint;
 };

@@ -76,6 +76,15 @@ TEST_F (SessionTest, AnUnsavedSessionIsKeptUnderItsNameBeforeAnotherOneOpens)
     EXPECT_TRUE (copies().isEmpty());
 }
 
+TEST_F (SessionTest, AnUnsavedSessionWhoseNameLooksLikeAHomeFolderIsKept)
+{
+    sessions.Save (other);
+    sessions.Save (juce::File (show.getParentDirectory().getFullPathName() + "/~Draft.ztkmix"));
+    setFader (-2);
+    EXPECT_EQ (sessions.Open (other, true), 0);
+    EXPECT_EQ (copies(), juce::StringArray ("Draft"));
+}
+
 TEST_F (SessionTest, ClientsHearWhichCopyThereIsNow)
 {
     sessions.Save (other);

@@ -78,7 +78,8 @@ TEST_F (Dialogs, AMessageShowsAllOfALongPath)
     ZTQuestion question;
     question.title = "Title";
     question.buttons = { "OK" };
-    question.text = "No program here opens /home/studio/" + juce::String::repeatedString ("Recordings.of.2026/", 5)
+    question.text = "No program here opens /home/studio/"
+                    + juce::String::repeatedString ("Recordings.of.2026/", 5)
                     + juce::String::repeatedString ("report", 20) + ".txt, which was written.";
     ZTPanel panel (question, {});
     const auto picture = takePicture (panel, "long-path");
@@ -310,6 +311,8 @@ TEST_F (Dialogs, AFileIsOpenedByItsNameOrPathOrFromTheList)
     EXPECT_EQ (open (
                    [&]
                    {
+                       type (folder.getChildFile ("songs").getFullPathName()); // it shows that already
+                       runFor (300);
                        hand->type (down);
                        hand->type (returnKey); // into the folder
                        runFor (300);
@@ -317,6 +320,38 @@ TEST_F (Dialogs, AFileIsOpenedByItsNameOrPathOrFromTheList)
                        hand->type (returnKey);
                    }),
                take.getFullPathName());
+}
+
+TEST_F (Dialogs, ANameStaysWhileItsFolderIsLookedFor)
+{
+    const auto albums =
+        juce::File::getSpecialLocation (juce::File::userHomeDirectory).getChildFile ("albums");
+    const auto evening = albums.getChildFile ("Evening");
+    for (const auto* file : { "Evening/Old.mix", "Other.mix" })
+        albums.getChildFile (file).create();
+
+    using Key = juce::KeyPress;
+    const auto save = [&] (const juce::String& first, std::initializer_list<int> keys)
+    {
+        std::optional<juce::File> chosen;
+        const auto dialog = ZTDialogs::chooseFileToSaveLater (
+            "Save", albums.getChildFile ("Session.mix"), "*.mix", [&] (const juce::File& f) { chosen = f; });
+        runFor (300);
+        hand->type (first);
+        for (const int key : keys)
+        {
+            hand->type (Key (key));
+            runFor (300);
+        }
+        EXPECT_TRUE (runUntil ([&] { return chosen.has_value(); }));
+        return chosen.value_or (juce::File()).getFullPathName();
+    };
+
+    // By the arrow keys, past another file.
+    EXPECT_EQ (save ("draft", { Key::downKey, Key::downKey, Key::upKey, Key::returnKey, Key::returnKey }),
+               evening.getFullPathName() + "/draft.mix");
+    EXPECT_EQ (save (evening.getFullPathName(), { Key::returnKey, Key::returnKey }),
+               evening.getFullPathName() + "/Session.mix");
 }
 
 TEST_F (Dialogs, AFileIsNamedWithTheKeyboardAlone)

@@ -61,14 +61,15 @@ ZTQuestion mayReplace (const juce::File& file)
     question.defaultButton = 1;
     return question;
 }
+
 /** With the ending that the pattern names. A dot in a name is none. */
 juce::File withEnding (const juce::File& typed, const juce::String& pattern)
 {
     const auto ending =
         pattern.upToFirstOccurrenceOf (";", false, false).fromLastOccurrenceOf ("*", false, false);
-    const auto name = typed.getFileName();
-    return typed.getSiblingFile (
-        (name.endsWithIgnoreCase (ending) ? name.dropLastCharacters (ending.length()) : name) + ending);
+    const auto path = typed.getFullPathName();
+    return juce::File ((path.endsWithIgnoreCase (ending) ? path.dropLastCharacters (ending.length()) : path)
+                       + ending);
 }
 } // namespace
 

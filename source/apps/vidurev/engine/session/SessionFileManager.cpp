@@ -123,6 +123,12 @@ bool isMixerLent()
 
 DMixer::Status toStatus (bool good) { return good ? DMixer::kStatusOk : DMixer::kStatusBadXml; }
 
+/** What such a session can be called in a folder of ours: a first "~" would lead out of it. */
+juce::String nameWithin (const juce::File& session)
+{
+    return session.getFileNameWithoutExtension().trimCharactersAtStart ("~");
+}
+
 /** Empty for a file that is no snapshot. */
 juce::String snapshotNameOf (const juce::File& file)
 {
@@ -466,8 +472,8 @@ bool SessionFileManager::SaveAs (std::function<void()> saved)
     if (! ZTDialogs::canAsk())
         return false;
 
-    const auto proposed = GetSessionsFolder().getChildFile (
-        *curSession != juce::File() ? curSession->getFileName() : "Session" + juce::String (extension));
+    const auto name = nameWithin (*curSession);
+    const auto proposed = GetSessionsFolder().getChildFile ((name.isEmpty() ? "Session" : name) + extension);
     const auto save = [saved] (const juce::File& chosen)
     {
         CommandInTurn::join (
@@ -715,7 +721,7 @@ juce::File SessionFileManager::GetModifiedSessionsDir() const { return ModifiedS
 
 bool SessionFileManager::CreateModifedSessionFile (juce::File& result) const
 {
-    const auto name = fileAt (currentPath()).getFileNameWithoutExtension();
+    const auto name = nameWithin (fileAt (currentPath()));
     result = GetModifiedSessionsDir().getChildFile ((name.isEmpty() ? ModifiedSessions::unnamed : name)
                                                     + extension);
     return true;
