@@ -151,6 +151,12 @@ TEST_F (Windows, NeverPassForFullScreenOnes)
     window->setBounds (monitor.translated (0, 10));
     window->setTopLeftPosition (monitor.getPosition());
     EXPECT_EQ (window->getBounds(), monitor.withTrimmedBottom (1));
+    window->setBounds (monitor); // as by a window manager that has maximised it, and does so each time
+    EXPECT_EQ (window->getBounds(), monitor);
+
+    window->setBounds (monitor.reduced (100));
+    window->MaximiseWindow();
+    EXPECT_EQ (window->getBounds(), monitor.withTrimmedBottom (1));
 }
 
 TEST_F (Windows, TheKeysDoTheirWork)

@@ -535,15 +535,20 @@ void Rack_Window::LoadProperties (const juce::var& entry)
 }
 
 //======================================================================================================================
-/** A window without a frame that is exactly as large as the monitor passes for a full-screen one, and window managers let no
-    plug-in's window lie over it. */
+/** A window manager that has maximised it itself wants the line back, and would do so for ever. */
 bool Rack_Window::leaveLineFree()
 {
-    const auto* display = juce::Desktop::getInstance().getDisplays().getDisplayForRect (getBounds());
-    if (display == nullptr || getBounds() != display->totalArea)
+    const auto bounds = getBounds(), wanted = Rack_WindowConstrainer::leaveLineFree (bounds);
+    if (wanted == bounds)
+    {
+        const auto oneMore = bounds.withHeight (bounds.getHeight() + 1);
+        hasLeftLine = hasLeftLine && Rack_WindowConstrainer::leaveLineFree (oneMore) == bounds;
+        return false;
+    }
+    if (std::exchange (hasLeftLine, true))
         return false;
 
-    setSize (getWidth(), getHeight() - 1);
+    setBounds (wanted);
     return true;
 }
 

@@ -159,7 +159,7 @@ private:
     bool DeleteKeyPressed();
     bool DoHide (bool others);
 
-    bool devoted = false, useSingleWindow = false;
+    bool devoted = false, useSingleWindow = false, hasLeftLine = false;
     const float channelWidth = 96.0f;
     juce::Rectangle<int> restoreBounds;
     juce::Point<int> keptPlace;

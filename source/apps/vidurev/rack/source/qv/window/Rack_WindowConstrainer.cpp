@@ -131,4 +131,11 @@ void Rack_WindowConstrainer::checkBounds (juce::Rectangle<int>& bounds, const ju
     if (bounds.getRight() < limits.getX() + stripWidth)
         bounds = isStretchingRight ? bounds.withRight (limits.getX() + stripWidth)
                                    : bounds.withX (limits.getX() + stripWidth - bounds.getWidth());
+    bounds = leaveLineFree (bounds);
+}
+
+juce::Rectangle<int> Rack_WindowConstrainer::leaveLineFree (juce::Rectangle<int> bounds)
+{
+    const auto* display = juce::Desktop::getInstance().getDisplays().getDisplayForRect (bounds);
+    return display != nullptr && bounds == display->totalArea ? bounds.withTrimmedBottom (1) : bounds;
 }

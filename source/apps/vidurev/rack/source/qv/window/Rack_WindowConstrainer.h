@@ -28,6 +28,10 @@ public:
                       const juce::Rectangle<int>& limits, bool isStretchingTop, bool isStretchingLeft,
                       bool isStretchingBottom, bool isStretchingRight) override;
 
+    /** A window without a frame that is exactly as large as the monitor passes for a full-screen one, and window managers let no
+        plug-in's window lie over it. It gets a line less. */
+    static juce::Rectangle<int> leaveLineFree (juce::Rectangle<int> bounds);
+
 private:
     void setLimit (int& limit, int value);
 
