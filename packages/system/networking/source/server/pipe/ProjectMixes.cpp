@@ -259,11 +259,12 @@ DMixer::Status ProjectMixes::join (Program& program, const PlugInNote& note, con
     const auto heardAt = StateWord::heardAt (note.words.save);
     const bool isOpened = place.kind == Place::opened,
                isFirst = song->turn == 0 && ! isOpen (song), // the others have "Sync" out
-        isNewest = ! isFirst && heardAt > song->savedAt && ! isMixed (song);
+        isUntouched = ! isFirst && ! isMixed (song), isNewest = isUntouched && heardAt > song->savedAt;
     if (isNewest && isOpened && song == front)
         if (const auto status = bringToFront (song, session); status != DMixer::kStatusOk)
             return status;
-    if (isNewest && ! isOpened)
+    if (isUntouched && ! song->owns (note.words.project)
+        && PipeSession::getPrint (session) != PipeSession::getPrint (song->saved))
         keepCopy (session, false); // older software has saved such songs with two mixes
 
     settleIn (program, note, place).hasSync = true;
