@@ -1,6 +1,7 @@
 // An evening at the console: a hand on its mouse and keyboard, the real engine and driver behind it, and a second client that
 // watches.
 
+#include "platform/app/ZTTyping.h"
 #include "road/ConsoleRoad.h"
 #include "support/NumberFrom.h"
 
@@ -74,6 +75,34 @@ TEST_F (ConsoleRoad, ANameIsTypedToItsEndWhileUnitsComeAndGo)
     hand->type (juce::KeyPress (juce::KeyPress::returnKey)); // while the tree is read
     ASSERT_TRUE (showsUnits (2));
     EXPECT_TRUE (soon ([&] { return nameOfFirst() == "\"kick with the long beater\""; })) << nameOfFirst();
+}
+
+TEST_F (ConsoleRoad, TheRestOfANameWhoseChannelHasGoneGoesNowhere)
+{
+    ZTTyping::watch();
+    const auto isTyping = []
+    { return dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent()) != nullptr; };
+    auto& mixer = *console->GetMixer();
+    plug (1);
+    ASSERT_TRUE (soon ([&] { return mixer.GetNumDevices() == 2; }) && showsMixer());
+    const int device = get ("/devices/0/DeviceHwID") == std::to_string (0xA1B2C3) ? 1 : 0;
+    const int channel = console->GetMixerPaths()->GetFirstChannelForDevice (kAreaInput, device);
+    window->GetSelection()->SetLeftDisplayChannel (channel);
+    runFor (200);
+    hand->click (*find<Rack_ChannelStripLabel> (*window, channel));
+    ASSERT_TRUE (soon (isTyping));
+    hand->type ("kick");
+
+    pull (1);
+    const auto gone = "/devices/" + std::to_string (device);
+    ASSERT_TRUE (soon ([&] { return get (gone + "/DeviceOnline") == "false"; }));
+    MixerClient (engine.getPort()).ask ("post /RemoveDevice {\"path\": \"" + gone + "\"}");
+    ASSERT_TRUE (soon ([&] { return mixer.GetNumDevices() == 1 && ! isTyping(); }));
+    EXPECT_TRUE (window->keyPressed (juce::KeyPress (' '))) << "or it would start the recording program";
+    EXPECT_TRUE (window->keyPressed (juce::KeyPress (juce::KeyPress::returnKey)));
+    EXPECT_FALSE (window->keyPressed (juce::KeyPress (' ')));
+    ASSERT_TRUE (showsMixer());
+    EXPECT_EQ (get (input + "/Name").find ("kick"), std::string::npos);
 }
 
 /** Whatever the hand is at goes back, nothing older, and the hand goes on from there. */

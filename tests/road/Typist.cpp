@@ -85,18 +85,19 @@ private:
 class TracksOfWayland : public Typist::Tracks
 {
 public:
+    /** What he has just done at the console may still open something there, and a busy desktop shows the terminal late. */
     bool takeKeyboard() override
     {
-        terminal.emplace();
-        constexpr int looksInARow = 10;
+        constexpr int looksInARow = 10, mostLooks = 10 * looksInARow;
         return eventually (
-            [this, looks = 0]() mutable
+            [this, all = 0, looks = 0]() mutable
             {
+                if (all++ % mostLooks == 0)
+                    terminal.emplace();
                 wait (30);
                 looks = terminal->hasKeyboard() ? looks + 1 : 0;
                 return looks == looksInARow;
-            },
-            std::chrono::seconds (10));
+            });
     }
     void stepBack() override { terminal.reset(); }
     std::string getText() const override { return terminal->getText(); }

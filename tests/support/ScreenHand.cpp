@@ -7,8 +7,11 @@
 #include <X11/extensions/XTest.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
+#include <cstring>
 #include <map>
+#include <thread>
 
 namespace
 {
@@ -81,7 +84,13 @@ ScreenHand::~ScreenHand()
     ::XCloseDisplay (x (display));
 }
 
-void ScreenHand::sync() const { ::XSync (x (display), False); }
+/** A desktop that shows the programs' display inside it draws in between, and would fall behind a quick hand by many seconds. */
+void ScreenHand::sync() const
+{
+    ::XSync (x (display), False);
+    if (std::strcmp (DisplayString (x (display)), DisplayString (x (programs))) != 0)
+        std::this_thread::sleep_for (std::chrono::milliseconds (10));
+}
 
 void ScreenHand::moveTo (int toX, int toY)
 {
