@@ -256,6 +256,26 @@ TEST_F (StripsOnScreen, ManySmallRepaintsGiveThePictureOfALargeOne)
     EXPECT_LT (most, 0.06f) << "what hides a plate in part may not keep it from being painted";
 }
 
+/** The unit has 48 gains: in between nothing is heard. */
+TEST_F (StripsOnScreen, EachArrowKeyTurnsAPreampToItsNextGain)
+{
+    Rack_PreampChannelStrip preamp (*window);
+    preamp.SetChannelInfo (kAreaInput, 0);
+    preamp.setSize (96, 100);
+    Rack_Knob* gain = nullptr;
+    for (auto* child : preamp.getChildren())
+        if (auto* knob = dynamic_cast<Rack_Knob*> (child))
+            gain = knob;
+    ASSERT_NE (gain, nullptr);
+    for (int step = 1; step <= 3; ++step)
+    {
+        gain->keyPressed (juce::KeyPress (juce::KeyPress::upKey));
+        EXPECT_TRUE (
+            runUntil ([&] { return std::abs (mixer.GetPreampGain (0) - (float) step / 48) < 0.001f; }, 2000))
+            << mixer.GetPreampGain (0);
+    }
+}
+
 TEST_F (StripsOnScreen, AMeterOutlivesALevelThatIsNoNumber)
 {
     Rack_Meter meter (*window, "Mono-Input-Meter", true);

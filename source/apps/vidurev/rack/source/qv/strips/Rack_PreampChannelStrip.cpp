@@ -4,6 +4,7 @@
 #include "client/MxClnt_Paths.h"
 #include "inserts/Rack_InsertPopover.h"
 #include "inserts/Rack_InsertsOverview.h"
+#include "settings/DeviceTypes.h"
 #include "strips/StripChannels.h"
 #include "window/Rack_Preferences.h"
 
@@ -218,6 +219,8 @@ void Rack_PreampChannelStrip::UpdateKnob()
     const auto steps = GetMixer()->GetPreampKnobUISteps (GetChannel());
     const auto modelStep = steps > 0 ? 1.0 / steps : plainModelStep;
     gain.setRange (0, 1, hasModel ? modelStep : 0);
+    const auto unitSteps = DeviceTypes::getKnobSteps (GetDeviceType (GetChannel()));
+    gain.setFineStepSize (hasModel || unitSteps == 0 ? 0 : 1.0 / unitSteps);
     gain.setExtValue (isPGABypassed() ? 1.0f : GetMixer()->GetPreampGain (GetChannel()));
 }
 
