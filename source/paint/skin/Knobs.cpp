@@ -68,6 +68,12 @@ ZTSkinRecords ZTSkin::knobs()
         ZTSkinRecord record{ row.name, {}, {}, {} };
         setSize (record, fixed (row.size, row.size));
         record.set ("frame-height", (int) row.size * 2);
+        if (row.bottom > 0)
+        {
+            constexpr int air = 2;
+            record.set ("text-above", (int) row.top - air);
+            record.set ("text-below", (int) row.bottom - air);
+        }
         record.pictures.push_back ({ "img-film", "Knobs/" + record.name + ".png",
                                      drawn (row.size, row.size * (float) row.frames),
                                      [row] (ZTCanvas& c) { paintFilm (c, row); } });

@@ -11,6 +11,8 @@ void Rack_KnobInfo::Load (juce::var record)
     reader.read ("frame-height", frameHeight);
     reader.read ("overlap-horizontal", overlapHorizontal);
     reader.read ("overlap-vertical", overlapVertical);
+    reader.read ("text-above", textAbove);
+    reader.read ("text-below", textBelow);
     reader.read ("img-film", imgFilm);
     reader.read ("img-background", imgBackground);
 }

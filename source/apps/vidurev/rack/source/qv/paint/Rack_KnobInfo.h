@@ -25,5 +25,6 @@ public:
     int frameHeight = 0; ///< in pixels of the film
     int overlapHorizontal = 0,
         overlapVertical = 0; ///< how far the knob reaches out of its place on each side
+    int textAbove = 0, textBelow = 0; ///< rows of the picture that others write on
     juce::String imgFilm, imgBackground;
 };

@@ -300,7 +300,9 @@ void Rack_Knob::paint (juce::Graphics& g)
     Rack_Images::DrawFilmImage (g, record->imgFilm, record->GetFilmImage(), false, frame, record->frameHeight,
                                 x, y, record->width, record->height, 0);
     if (isTurnedByKeys)
-        Rack_KeyboardFocus::PaintFocus (g, this, { x, y, record->width, record->height });
+        Rack_KeyboardFocus::PaintFocus (g, this,
+                                        { x, y + record->textAbove, record->width,
+                                          record->height - record->textAbove - record->textBelow });
 }
 
 //======================================================================================================================
