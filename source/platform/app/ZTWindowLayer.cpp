@@ -1,5 +1,6 @@
 #include "platform/app/ZTWindowLayer.h"
 
+#include "platform/app/EventWatch.h"
 #include "platform/app/KeyboardGuard.h"
 #include "platform/app/ToolkitDisplay.h"
 #include "platform/app/WindowProperty.h"
@@ -8,7 +9,6 @@
 #include "platform/app/ZTTermination.h"
 #include "platform/ZTPrograms.h"
 
-#include <atomic>
 #include <unistd.h>
 #include <X11/extensions/Xrandr.h>
 
@@ -60,75 +60,6 @@ void sendToWindowManager (::Window window, const char* type, std::initializer_li
     ::XSendEvent (ToolkitDisplay(), DefaultRootWindow (ToolkitDisplay()), False,
                   SubstructureRedirectMask | SubstructureNotifyMask, &event);
 }
-
-/** The toolkit follows Ctrl, Shift and Alt by their events, and some desktops send none for what goes up while the keyboard changes
-    hands: the next letters would be commands. */
-void letGoOfModifiers()
-{
-    using juce::ModifierKeys;
-    constexpr std::pair<int, int> keys[] = { { ControlMask, ModifierKeys::ctrlModifier },
-                                             { ShiftMask, ModifierKeys::shiftModifier },
-                                             { Mod1Mask, ModifierKeys::altModifier } };
-    if (! ModifierKeys::currentModifiers.isAnyModifierKeyDown())
-        return;
-
-    ::Window root = 0, child = 0;
-    int ignored = 0;
-    unsigned down = 0;
-    auto* const display = ToolkitDisplay();
-    ::XQueryPointer (display, DefaultRootWindow (display), &root, &child, &ignored, &ignored, &ignored,
-                     &ignored, &down);
-    if (::XEventsQueued (display, QueuedAlready) != 0) // those before it were struck with them
-        return;
-    for (const auto& [mask, modifier] : keys)
-        if ((down & unsigned (mask)) == 0)
-            ModifierKeys::currentModifiers = ModifierKeys::currentModifiers.withoutFlags (modifier);
-}
-
-/** Looks for waiting events after each request that may have taken some off the line, and now and then, since there are
-    ways to read it without a request. */
-class EventWatch : private juce::Timer, private juce::DeletedAtShutdown
-{
-public:
-    static void start()
-    {
-        if (instance == nullptr)
-            instance = new EventWatch;
-    }
-    ~EventWatch() override { instance = nullptr; }
-
-private:
-    EventWatch()
-    {
-        ::XSetAfterFunction (ToolkitDisplay(), lookAfterRequest);
-        startTimer (200);
-    }
-
-    /** On the thread that made the request, which may hold the toolkit's lock on the display. */
-    static int lookAfterRequest (::Display* display)
-    {
-        static std::atomic<bool> isCalled{ false };
-        if (QLength (display) == 0 || isCalled.exchange (true))
-            return 0;
-
-        const auto handle = []
-        {
-            ZTWindowLayer::handleWaitingEvents();
-            isCalled = false;
-        };
-        if (! juce::MessageManager::callAsync (handle))
-            isCalled = false;
-        return 0;
-    }
-
-    void timerCallback() override
-    {
-        letGoOfModifiers();
-        ZTWindowLayer::handleWaitingEvents();
-    }
-
-    static inline EventWatch* instance = nullptr;
-};
 
 /** Does for windows what they can have only when the window manager shows them. */
 class WaitingWindows : private juce::Timer, private juce::DeletedAtShutdown
@@ -675,7 +606,7 @@ void ZTWindowLayer::takeKeyboard (juce::Component& window)
             }
 
             if (focused == native)
-                letGoOfModifiers();
+                EventWatch::letGoOfModifiers();
 
             // The toolkit doesn't notice that a window which has been away has it again.
             if (focused == native && juce::Component::getCurrentlyFocusedComponent() == nullptr)
