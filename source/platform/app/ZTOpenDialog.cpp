@@ -115,8 +115,9 @@ void ZTOpenDialog::Shown::show()
 
     // On a bare desktop nobody has it: he may have answered the last one there.
     const auto previous = findReplaced();
-    const bool takesKeyboard = previous != nullptr ? previous->hasKeyboard() && previous->acceptsKeyboard
-                                                   : ! kind.isQuiet && ! ZTWindowLayer::isUserElsewhere();
+    const bool isWanted =
+        previous != nullptr ? previous->hasKeyboard() && previous->acceptsKeyboard : ! kind.isQuiet;
+    const bool takesKeyboard = isWanted && ! ZTWindowLayer::isUserElsewhere();
     rememberKeyboard();
     if (previous != nullptr)
     {

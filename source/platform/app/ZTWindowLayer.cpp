@@ -687,7 +687,7 @@ unsigned long ZTWindowLayer::findOthersKeyboard()
         return 0;
     const auto focused = getFocusedWindow();
     if (focused == 0)
-        return isWithWayland() && ! isKeyboardOnItsWay() ? waylandsWindow : 0;
+        return isWithWayland() ? waylandsWindow : 0;
     return ! isOneOfOurs (focused) ? focused : 0;
 }
 
