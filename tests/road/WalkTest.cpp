@@ -471,13 +471,14 @@ protected:
             typist->stepBack();
     }
 
-    /** They may still have clicks in line. */
+    /** They may still have clicks in line, and the mixer what these have asked for. */
     void letConsolesCatchUp()
     {
         for (const int port : { automationPort, secondAutomationPort })
             if (MixerClient console (port); console.isOpen())
                 for (int i = 0; i < 3; ++i) // between two answers it looks at what the window system has sent
                     console.get ("/");
+        MixerClient (engine.getPort()).ask ("get /Session/values"); // its turn is behind whatever is saved
     }
 
     /** In the recording program, where each key is meant for it, whatever happens in the mixer. */
@@ -498,7 +499,7 @@ protected:
                 before = MixRecord::whenAtRest (client);
             }
         }
-        note ("turns to the other program");
+        note ("turns to the other program, with /Dirty " + client.get ("/Dirty"));
         ASSERT_TRUE (typist->begin()) << "it doesn't get the keyboard; " << story();
         for (const auto end = std::chrono::steady_clock::now() + time;
              std::chrono::steady_clock::now() < end && ! HasFailure();)
