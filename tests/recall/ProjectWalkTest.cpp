@@ -187,7 +187,7 @@ protected:
 
     std::string undoRemoval (Song& song)
     {
-        if (song.removed.empty() || (! hasSync (song) && (hasTabs || song.removed.back().isSynced)))
+        if (song.removed.empty() || (! hasSync (song) && (hasTabs || song.removed.back().state.isSynced)))
             return "undoes nothing";
         const auto track = song.removed.back();
         song.removed.pop_back();
@@ -263,6 +263,9 @@ protected:
         if (track.frozen.has_value() || (turns.isResting (song.name) && ! track.isOfOpening)
             || ! HiddenDisplay::get().isRunning())
             return "clicks nothing";
+        if (turns.isResting (
+                song.name)) // a mixer that has just started still counts with songs that were closed meanwhile
+            std::this_thread::sleep_until (startedAt + greetingTime);
         expectRightMix ("before a click");
         clickSync (song, track);
         if (roll (2) == 0)
@@ -312,9 +315,6 @@ protected:
                 closed.insert (turns.hasMixer (song->name) ? closed.end() : closed.begin(), song.get());
         for (auto* song : closed)
             forget (*song); // none of them gets the mixer for a moment
-
-        // A mixer that has just started waits for whoever has gone.
-        std::this_thread::sleep_until (startedAt + greetingTime);
         return (isKilled ? "kills program " : "ends program ") + std::to_string (number);
     }
 
