@@ -196,3 +196,22 @@ TEST_F (OwnMix, ASaveKeepsWhatItReplacesByAMixForAnotherSong)
         EXPECT_TRUE (isModifiedSession (own));
     }
 }
+
+/** The new mixer hears of the song's other tracks first. */
+TEST_F (OwnMix, TracksThatComeWhileTheMixerStartsAnewAreTheSongs)
+{
+    make ("taken", false);
+    make ("other");
+    make ("song");
+    HostProgram program, second;
+    ASSERT_TRUE (open (program, "song") && open (second, "other") && engine.stop());
+    const auto tracks = { "2 ", "3 ", "4 ", "5 ", "6 " };
+    for (const std::string track : tracks)
+        ASSERT_TRUE (program.tell ("open " + track + fileOf ("taken")));
+    ASSERT_TRUE (engine.start());
+    for (const std::string track : tracks)
+    {
+        ASSERT_TRUE (program.tell ("save " + track + fileOf ("track")));
+        EXPECT_TRUE (isIn ("track", "song"));
+    }
+}

@@ -263,9 +263,8 @@ protected:
         if (track.frozen.has_value() || (turns.isResting (song.name) && ! track.isOfOpening)
             || ! HiddenDisplay::get().isRunning())
             return "clicks nothing";
-        if (turns.isResting (
-                song.name)) // a mixer that has just started still counts with songs that were closed meanwhile
-            std::this_thread::sleep_until (startedAt + greetingTime);
+        if (turns.isResting (song.name))
+            std::this_thread::sleep_until (startedAt + greetingTime); // a new mixer waits for whoever has gone
         expectRightMix ("before a click");
         clickSync (song, track);
         if (roll (2) == 0)

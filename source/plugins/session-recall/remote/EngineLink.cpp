@@ -3,6 +3,7 @@
 #include "platform/ZTPrograms.h"
 #include "vocabulary/PipeRecord.h"
 
+#include <algorithm>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -187,7 +188,7 @@ void EngineLink::connect (std::unique_lock<std::mutex>& guard)
     if (isReady && references > 0)
     {
         client = next;
-        for (auto& [name, note] : plugIns)
+        for (auto& note : plugIns)
             tell (note);
         mustReadTree = true;
         lastNeed = {};
@@ -234,11 +235,19 @@ bool EngineLink::isMixerReady (PipeClient& engine)
 }
 
 //======================================================================================================================
+std::vector<PlugInNote>::iterator EngineLink::findPlugIn (const juce::String& name)
+{
+    return std::find_if (plugIns.begin(), plugIns.end(),
+                         [&] (const auto& note) { return note.plugIn == name; });
+}
+
 void EngineLink::introduce (const PlugInNote& note, bool isNews)
 {
     const std::lock_guard<std::mutex> guard (lock);
-    auto& known = plugIns[note.plugIn]; // which may have a session that no engine has heard
-    const auto untold = note.words.save == known.words.save ? known.session : juce::String();
+    const auto found = findPlugIn (note.plugIn);
+    auto& known = found != plugIns.end() ? *found : plugIns.emplace_back();
+    const auto untold = // a session that no engine has heard
+        note.words.save == known.words.save ? known.session : juce::String();
     known = note;
     if (known.session.isEmpty())
         known.session = untold;
@@ -258,7 +267,8 @@ void EngineLink::tell (PlugInNote& note)
 void EngineLink::dismiss (const juce::String& plugIn, bool isNews)
 {
     const std::lock_guard<std::mutex> guard (lock);
-    plugIns.erase (plugIn);
+    if (const auto known = findPlugIn (plugIn); known != plugIns.end())
+        plugIns.erase (known);
     PlugInNote last{ PlugInNote::Verb::goes, plugIn };
     if (isNews && isUp())
         tell (last);

@@ -3,8 +3,8 @@
 #include "remote/PipeClient.h"
 
 #include <condition_variable>
-#include <map>
 #include <mutex>
+#include <vector>
 
 /** The one link of this process to the mixer engine, as long as somebody holds a reference.
 
@@ -69,6 +69,7 @@ private:
     void run();
     void connect (std::unique_lock<std::mutex>&);
     void read (std::unique_lock<std::mutex>&);
+    std::vector<PlugInNote>::iterator findPlugIn (const juce::String& name);
     void tell (PlugInNote&);
     void tellMessageThread();
     bool waitForMixer (PipeClient&) const;
@@ -114,7 +115,8 @@ private:
     State state = State::watching;
     Clock::time_point firstNeed{}, lastNeed{}; ///< since the link is down
 
-    std::map<juce::String, PlugInNote> plugIns; ///< who lives, as the next engine will hear it
+    /** Who lives, as the next engine will hear it: who came last may be a track of those before. */
+    std::vector<PlugInNote> plugIns;
 
     bool mustReadTree = false;
     std::unique_ptr<Tree> tree;
