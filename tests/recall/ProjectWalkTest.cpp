@@ -263,8 +263,8 @@ protected:
         if (track.frozen.has_value() || (turns.isResting (song.name) && ! track.isOfOpening)
             || ! HiddenDisplay::get().isRunning())
             return "clicks nothing";
-        if (turns.isResting (song.name))
-            std::this_thread::sleep_until (startedAt + greetingTime); // a new mixer waits for whoever has gone
+        if (turns.isResting (song.name)) // a new mixer still waits for those that have gone
+            std::this_thread::sleep_until (startedAt + greetingTime);
         expectRightMix ("before a click");
         clickSync (song, track);
         if (roll (2) == 0)
