@@ -1,5 +1,8 @@
 // What one types and what one sees, on each desktop that Debian has.
 
+#include "look/ZTPanel.h"
+#include "platform/app/ZTDialogs.h"
+#include "platform/app/ZTWindowLayer.h"
 #include "road/ConsoleRoad.h"
 #include "road/Typist.h"
 #include "support/DriverProcess.h"
@@ -119,6 +122,38 @@ TEST_P (EachDesktop, WhatIsTypedArrivesAndWhatIsChosenIsSeen)
                && std::count_if (pixels.begin(), pixels.end(), isBlack) < (long) pixels.size() / 4;
     };
     EXPECT_TRUE (soon (isSeen));
+}
+
+/** One that lies below the list takes no answer. */
+TEST_P (EachDesktop, AQuestionOverTheListOfFilesCanBeReadAndAnswered)
+{
+    ZTPanel::install();
+    const auto song =
+        juce::File::getSpecialLocation (juce::File::userHomeDirectory).getChildFile ("Song.mix");
+    song.create();
+    const auto isRead = [&] (const char* title)
+    {
+        const auto isSeen = [&]
+        {
+            auto* const panel = juce::Component::getCurrentlyModalComponent();
+            return panel != nullptr && panel->getTitle() == title && ZTWindowLayer::canBeSeen (*panel)
+                   && doKeysCome();
+        };
+        const bool isThere = soon (isSeen);
+        runFor (1000);
+        return isThere && isSeen();
+    };
+
+    hand->click (*window, { 300, 10 }); // he works here
+    std::optional<juce::File> chosen;
+    const auto list =
+        ZTDialogs::chooseFileToSaveLater ("Save", song, "*.mix", [&] (const juce::File& f) { chosen = f; });
+    ASSERT_TRUE (isRead ("Save"));
+    hand->type (juce::KeyPress (juce::KeyPress::returnKey));
+    ASSERT_TRUE (isRead ("File already exists"));
+    hand->type (juce::KeyPress ('o', juce::ModifierKeys::ctrlModifier, 0));
+    EXPECT_TRUE (soon ([&] { return chosen.has_value(); }));
+    EXPECT_EQ (chosen.value_or (juce::File()), song);
 }
 
 /** By a script, say, while somebody works in another program. */

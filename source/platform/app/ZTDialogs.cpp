@@ -204,6 +204,7 @@ ZTOpenDialog ZTDialogs::openFileList (const ZTFileQuestion& question, Chosen cho
     {
         ~Replacement() { dialog.close(); }
         ZTOpenDialog dialog;
+        juce::Component::SafePointer<juce::Component> list;
     };
 
     const auto file = std::make_shared<juce::File>();
@@ -221,9 +222,18 @@ ZTOpenDialog ZTDialogs::openFileList (const ZTFileQuestion& question, Chosen cho
                 return;
             if (! question.isSaving || f == juce::File())
                 return take (f);
-            replacement->dialog = openReplacement (f, question.pattern, take, [] {});
+            // The list lay below the question, and would take no answer so soon.
+            const auto takeAnswered = [take, list = replacement->list] (const juce::File& agreed)
+            {
+                if (list != nullptr)
+                    hasBeenUsed (*list);
+                take (agreed);
+            };
+            replacement->dialog = openReplacement (f, question.pattern, takeAnswered, [] {});
         };
-        return windows()->makeFileList (question, choose);
+        auto list = windows()->makeFileList (question, choose);
+        replacement->list = list.get();
+        return list;
     };
     ZTOpenDialog::Shown::Kind kind;
     kind.isQuiet = question.isOfSomebodyElse;

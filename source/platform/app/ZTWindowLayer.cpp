@@ -279,6 +279,19 @@ void raise (::Window window)
         restack (window, all.back(), Above);
 }
 
+bool liesUnderOneOfOurs (::Window window)
+{
+    const auto all =
+        readProperty (DefaultRootWindow (ToolkitDisplay()), "_NET_CLIENT_LIST_STACKING", XA_WINDOW);
+    const auto own = std::find (all.begin(), all.end(), window);
+    return std::any_of (own, all.end(),
+                        [&] (::Window other)
+                        {
+                            return other != window && isOneOfOurs (other) && getMapState (other) == IsViewable
+                                   && getScreenBounds (other).intersects (getScreenBounds (window));
+                        });
+}
+
 void appearWhenWithdrawn (const WindowRef& window, int triesLeft = 100)
 {
     if (window == nullptr || ! window->isVisible() || window->getPeer() == nullptr)
@@ -602,6 +615,13 @@ void ZTWindowLayer::takeKeyboard (juce::Component& window)
             {
                 ::XSetInputFocus (ToolkitDisplay(), None, RevertToNone, CurrentTime);
                 ::XSetInputFocus (ToolkitDisplay(), native, RevertToParent, CurrentTime);
+                return false;
+            }
+
+            // GNOME puts a new question below the one that had the keyboard when that was opened.
+            if (focused == native && w.isAlwaysOnTop() && liesUnderOneOfOurs (native))
+            {
+                raise (native);
                 return false;
             }
 
