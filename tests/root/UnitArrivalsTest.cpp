@@ -2,6 +2,7 @@
 
 #include "engine/channels/IOTypes.h"
 #include "engine/channels/TypedChildren.h"
+#include "engine/model/StPellaneXMLMode.h"
 #include "engine/root/MixerSet.h"
 #include "engine/root/SessionTree.h"
 #include "engine/settings/GlobalSettings.h"
@@ -605,6 +606,22 @@ TEST_F (Arrivals, AMixThatIsNotTakenUpAgainIsAmongTheModifiedSessions)
     EXPECT_EQ (copies().front().getFileNameWithoutExtension(), "Evening");
     EXPECT_EQ (engine.sessions->Open (copies().front(), false), 0);
     EXPECT_EQ (input (b).GetFloat (kPropFaderLevel), -22);
+}
+
+TEST_F (Arrivals, AMixerStaysWithItsUnitWhateverStateItTakes)
+{
+    plug (a);
+    plug (b);
+    engine.StartWithUnits();
+    auto& mixer = mixerOf (a);
+    const StPellaneXMLMode fragment;
+    auto state = mixer.ToXml();
+    for (const auto property : { kPropDeviceIndex, kPropDeviceHwID })
+        CMxBase::AddPropertyXmlElement (state.get(), property,
+                                        property == kPropDeviceIndex ? "1" : juce::String (b));
+    mixer.FromXml (*state, false, 0);
+    EXPECT_EQ (&mixerOf (a), &mixer);
+    EXPECT_NE (&mixerOf (b), &mixer);
 }
 
 /** Their loudspeakers are other ones. */

@@ -132,8 +132,10 @@ bool CMxMixer::ShouldLoadPropertyOnRestoreState (Property property, juce::String
             if (CMxMixerManager::get()->isHeldByOther (HardwareIds::fromDecimal (text), *this))
                 text = "0";
             return ! StPellaneXMLMode::Active();
-        // Saved by a mixer that had no type yet. The bounds of the property would make it the first one. And whoever takes
-        // another unit's mix stays the model that he is.
+        // Whoever takes another unit's mix stays the unit and the model that he is.
+        case kPropDeviceIndex:
+            return ! StPellaneXMLMode::Active();
+        // Saved by a mixer that had no type yet. The bounds of the property would make it the first one.
         case kPropMixerTypeId:
             return text.getIntValue() != kMixerTypeNone && ! StPellaneXMLMode::Active();
         default:
