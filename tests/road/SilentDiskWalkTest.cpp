@@ -337,6 +337,7 @@ protected:
         disk->answerAgain();
         tell ("The disk answers again. The longest wait for a fader was "
               + std::to_string (mover->getLongestWait()) + " ms.");
+        letOpeningsCome(); // before it falls silent again
     }
 
     void tell (const std::string& event) { story += "\n" + event; }
