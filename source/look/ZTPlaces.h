@@ -13,6 +13,9 @@ public:
     /** Marks the place that this folder belongs to. */
     void show (const juce::File& folder);
 
+    void focusGained (FocusChangeType) override { repaint(); }
+    void focusLost (FocusChangeType) override { repaint(); }
+
 private:
     void timerCallback() override;
     int getNumRows() override { return (int) places.size(); }
