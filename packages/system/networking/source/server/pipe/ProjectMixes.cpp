@@ -437,7 +437,8 @@ void ProjectMixes::take (PlugIn& plugIn)
 void ProjectMixes::giveMixer (const SongPtr& song)
 {
     const bool isFirst = song->turn == 0 && song->mix.isNotEmpty(),
-               mayBeMixed = isFirst && song->found != 0 && (! isFrontOpen() || song == front);
+               hasOther = front != nullptr && front != song && open.hasSync (front, false),
+               mayBeMixed = isFirst && song->found != 0 && ! hasOther;
     if (mayBeMixed && PipeSession::getPrint() != song->found)
         song->isMixInFile = false; // its next save replaces it there
     else if (bringToFront (song, song->mix) == DMixer::kStatusOk)
