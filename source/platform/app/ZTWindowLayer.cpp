@@ -580,8 +580,7 @@ bool ZTWindowLayer::isAnswerKeyDown()
 
 void ZTWindowLayer::takeKeyboard (juce::Component& window)
 {
-    const bool isForbidden = KeyboardGuard::forbids();
-    if (getNative (window) == 0 || (isForbidden && ! isWithWayland()))
+    if (getNative (window) == 0 || KeyboardGuard::forbids())
         return;
 
     lastTaker = &window;
@@ -589,16 +588,12 @@ void ZTWindowLayer::takeKeyboard (juce::Component& window)
 
     WaitingWindows::add (
         window,
-        [isForbidden, isFirst = true, wasHere = ! isUserElsewhere(),
-         hasLeft = false] (juce::Component& w, ::Window native) mutable
+        [isFirst = true, wasHere = ! isUserElsewhere(), hasLeft = false] (juce::Component& w,
+                                                                          ::Window native) mutable
         {
-            const bool isElsewhere = isUserElsewhere();
-            hasLeft = hasLeft || (wasHere && isElsewhere);
+            hasLeft = hasLeft || (wasHere && isUserElsewhere());
             if (hasLeft)
                 return true;
-            // A click may have brought him back, and its desktop tells of the keyboard later.
-            if (isForbidden && isElsewhere)
-                return false;
 
             // While the window manager puts its frame round a window, that may lose the keyboard again.
             const auto focused = getFocusedWindow();
