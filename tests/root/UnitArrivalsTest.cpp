@@ -8,6 +8,7 @@
 #include "engine/settings/GlobalSettings.h"
 #include "interface/ZTK2MixerWords.h"
 #include "interface/ZTK2Models.h"
+#include "support/Eventually.h"
 #include "support/ToolkitLoop.h"
 #include "vocabulary/HardwareIds.h"
 
@@ -536,6 +537,29 @@ TEST_F (Arrivals, WhoHasPhantomPowerKeepsItWithASongThatDoesNotKnowTheUnit)
     for (const auto& call : engine.driver.CallsTo ("SetMixerInputParam"))
         EXPECT_FALSE (call.arguments[1] == 0 && call.arguments[2] == kZTK2Input48V && call.arguments[3] == 0)
             << "not for a moment";
+}
+
+/** Another microphone may hang there when the mixer is back. */
+TEST_F (Arrivals, PhantomPowerThatWasSwitchedOffIsOffAfterACrash)
+{
+    plug (a);
+    engine.StartWithUnits();
+    const auto isSaved = [this] (bool on, int seconds) // without the panel, which shows nothing here
+    {
+        const juce::String entry ("\"kProp48VEnable\" type=\"kPTBoolean\">1");
+        return eventually (
+            [&]
+            {
+                engine.sessions->KeepChangedState();
+                return engine.sessions->GetLastUsedSessionFile (false).loadFileAsString().contains (entry)
+                       == on;
+            },
+            std::chrono::milliseconds (1000 * seconds));
+    };
+    input (a).SetBool (kProp48VEnable, true);
+    ASSERT_TRUE (isSaved (true, 10));
+    input (a).SetBool (kProp48VEnable, false);
+    EXPECT_TRUE (isSaved (false, 1)) << "other changes have two seconds";
 }
 
 TEST_F (Arrivals, AMixThatIsNotTakenUpAgainIsAmongTheModifiedSessions)

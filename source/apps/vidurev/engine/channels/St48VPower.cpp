@@ -99,6 +99,13 @@ bool canBeAsked (Question& question)
     return can;
 }
 
+/** Or a mixer that is ended right afterwards would start with it on, and somebody else's microphone may hang there by then. */
+void keepThatItIsOff()
+{
+    if (auto* sessions = getSessionFileManager())
+        sessions->StateIsUrgent();
+}
+
 void askNext()
 {
     const auto next = isAsking || ! ZTDialogs::canAsk()
@@ -197,11 +204,14 @@ void St48VPower::wasSwitched (CMxInput& input, bool on)
     if (isActive() && GetHaveLoadedSession())
         return;
 
+    const auto before = given.size();
     for (auto* microphone : { &input, input.GetLinkedRightChannel() })
         if (microphone != nullptr && on)
             given.insert ({ microphone->GetUnit(), microphone->GetHardwareChannel() });
         else if (microphone != nullptr)
             given.erase ({ microphone->GetUnit(), microphone->GetHardwareChannel() });
+    if (given.size() < before)
+        keepThatItIsOff();
 }
 
 void St48VPower::giveAsSaved (std::uint64_t unit, int socket) { given.insert ({ unit, socket }); }
@@ -209,10 +219,13 @@ void St48VPower::giveAsSaved (std::uint64_t unit, int socket) { given.insert ({ 
 void St48VPower::keepWanted()
 {
     auto* root = GetRoot();
+    const auto before = given.size();
     for (auto microphone = given.begin(); root != nullptr && microphone != given.end();)
         microphone = root->GetArrivals().wantsPhantomPower (microphone->first, microphone->second)
                          ? std::next (microphone)
                          : given.erase (microphone);
+    if (given.size() < before)
+        keepThatItIsOff();
 }
 
 void St48VPower::forgetAll()

@@ -580,8 +580,9 @@ void SessionFileManager::KeepChangedState()
     }
 
     auto* root = DMixer::GetRoot();
-    if (isStateKept || isWriting || now - lastKept < (hasToldOfState ? retryInterval : interval)
-        || root == nullptr || root->GetInt (kPropMixerState) != kMixerStateReady || isMixerLent())
+    const bool isEarly = ! isUrgent && now - lastKept < (hasToldOfState ? retryInterval : interval);
+    if (isStateKept || isWriting || isEarly || root == nullptr
+        || root->GetInt (kPropMixerState) != kMixerStateReady || isMixerLent())
         return;
 
     if (auto state = SessionDocument::makeState())
@@ -591,6 +592,7 @@ void SessionFileManager::KeepChangedState()
 void SessionFileManager::keepState (std::shared_ptr<juce::XmlElement> state)
 {
     lastKept = juce::Time::getMillisecondCounter();
+    isUrgent = false;
     isStateKept = true;
     setOrigin (*state);
 

@@ -105,6 +105,13 @@ public:
     void KeepChangedState();
     void StateHasChanged() { isStateKept = false; }
 
+    /** In a way that a crash must not undo: it is saved at the next look. */
+    void StateIsUrgent()
+    {
+        isUrgent = true;
+        StateHasChanged();
+    }
+
     /** The user's session has, too. */
     void MixHasChanged()
     {
@@ -167,7 +174,7 @@ private:
     /** Returns when the last of them can be read. */
     void awaitState();
     void stateWasWritten (bool success);
-    bool isStateKept = true;
+    bool isStateKept = true, isUrgent = false;
     bool hasToldOfState = false; ///< that it can't be written
     juce::uint32 lastKept = 0, lastRetry = 0;
 
