@@ -1,8 +1,8 @@
 // An evening at the console: a hand on its mouse and keyboard, the real engine and driver behind it, and a second client that
 // watches.
 
-#include "platform/app/ZTTyping.h"
 #include "road/ConsoleRoad.h"
+#include "platform/app/ZTTyping.h"
 #include "support/NumberFrom.h"
 
 TEST_F (ConsoleRoad, ChannelsGetNamesAndLevels)

@@ -24,7 +24,7 @@ public:
     int width = 0, height = 0;
     int frameHeight = 0; ///< in pixels of the film
     int overlapHorizontal = 0,
-        overlapVertical = 0; ///< how far the knob reaches out of its place on each side
+        overlapVertical = 0;          ///< how far the knob reaches out of its place on each side
     int textAbove = 0, textBelow = 0; ///< rows of the picture that others write on
     juce::String imgFilm, imgBackground;
 };
