@@ -105,6 +105,10 @@ TEST_F (SessionTest, ClientsHearWhichCopyThereIsNow)
     ASSERT_EQ (Root().SetString (kPropModifiedSessions, "Show"), 0);
     EXPECT_EQ (heard, other.getFileNameWithoutExtension());
     EXPECT_EQ (Root().GetString (kPropModifiedSessions), heard);
+
+    sessions.Save (show);
+    ASSERT_EQ (Root().SetString (kPropModifiedSessions, heard), 0);
+    EXPECT_EQ (heard, "") << "the last one is open now";
 }
 
 /** They stand in the session beside the mix, as no unit keeps them yet. */

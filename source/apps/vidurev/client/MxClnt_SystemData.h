@@ -172,7 +172,7 @@ public:
     ZTClnt_Value<String> snapshot{ owner, kValueSnapshot, {} };
     ZTClnt_Value<String> primedSnapshot{ owner, kValuePrimedSnapshot, {} };
     ZTClnt_Value<String> session{ owner, kValueSession, {} };
-    ZTClnt_Value<String> modifiedSessions{ owner, kValueModifiedSessions, {} };
+    ZTClnt_Value<String> modifiedSessions{ owner, kValueModifiedSessions, {}, false }; ///< first of a list
     ZTClnt_Value<String> midiInputDevice{ owner, kValueMidiInputDevice, {} };
     ZTClnt_Value<long long> meterPulse{ owner, kValueMeterPulse, 0 };
     ZTClnt_Value<bool> talkbackOn{ owner, kValueTalkbackOn, false };

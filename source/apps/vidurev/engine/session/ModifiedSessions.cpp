@@ -269,8 +269,9 @@ void ModifiedSessions::open (const juce::File& file)
 
 void ModifiedSessions::removeOpened (std::function<bool()> isElsewhere)
 {
+    const auto newest = std::make_shared<juce::File>();
     doInTurn (
-        [self = shared_from_this(), isElsewhere = std::move (isElsewhere)]
+        [self = shared_from_this(), newest, isElsewhere = std::move (isElsewhere)]
         {
             const auto copy = [&]
             {
@@ -279,5 +280,8 @@ void ModifiedSessions::removeOpened (std::function<bool()> isElsewhere)
             }();
             if (copy != juce::File() && isElsewhere())
                 self->remove (copy);
-        });
+            if (const auto left = self->list(); ! left.empty())
+                *newest = left.front();
+        },
+        [newest] { announce (*newest); });
 }
