@@ -13,7 +13,7 @@
 namespace ZTFileOps
 {
 /** Writes a temporary sibling, then renames it: whoever reads sees the old file or the new one. The new one is there
-    after a power cut, too. */
+    after a power cut, too. errno says why there is no room for it. */
 bool writeWhole (const std::string& path, const std::string& content);
 
 /** Whether writeWhole() could write a file of that size now. */

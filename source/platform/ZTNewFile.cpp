@@ -42,12 +42,14 @@ ZTNewFile::ZTNewFile (const Path& place, const std::string& newTag, int newHandl
 {
 }
 
-/** The way back goes first: alone it would speak for whatever comes later. */
+/** The way back goes first: alone it would speak for whatever comes later. Why a text wasn't written stays in errno. */
 ZTNewFile::~ZTNewFile()
 {
+    const int reason = errno;
     ::unlink (before.c_str());
     ::unlink (path.c_str());
     ::close (handle);
+    errno = reason;
 }
 
 std::unique_ptr<ZTNewFile> ZTNewFile::make (const Path& file)

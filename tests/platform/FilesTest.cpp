@@ -88,6 +88,8 @@ TEST_F (FilesTest, WhatCannotBeWrittenIsKnownBefore)
     const rlimit full{ size - 1, limit.rlim_max };
     ::setrlimit (RLIMIT_FSIZE, &full);
     EXPECT_FALSE (ZTFileOps::canWrite (home + "/new/file", size));
+    EXPECT_FALSE (ZTFileOps::writeWhole (home + "/new/file", std::string (size, 'x')));
+    EXPECT_EQ (errno, EFBIG) << "who saves is told why he can't";
     ::setrlimit (RLIMIT_FSIZE, &limit);
     EXPECT_TRUE (fs::is_empty (home + "/new"));
 }
