@@ -218,6 +218,28 @@ TEST_F (Popovers, StayWithTheirFieldWhenSomebodyElsesQuestionComes)
     runFor (100);
 }
 
+/** As the list of files does that a popover's button opens. */
+TEST_F (Popovers, CoverNoQuestion)
+{
+    ZTPanel::install();
+    auto* popover = open();
+    ASSERT_TRUE (runUntil (isOpen));
+    runFor (200);
+    auto& box = *dynamic_cast<Rack_CalloutBox*> (popover->getParentComponent());
+    box.SetPositionFromUser (
+        juce::Desktop::getInstance().getDisplays().getPrimaryDisplay()->userArea.getCentre());
+
+    ZTQuestion question;
+    question.title = "Session";
+    question.buttons = { "SAVE", "CANCEL" };
+    auto dialog = ZTDialogs::show (question, [] (int) {});
+    const auto* const panel = juce::Component::getCurrentlyModalComponent();
+    ASSERT_NE (panel, &box);
+    EXPECT_FALSE (panel->getScreenBounds().intersects (box.getScreenBounds()));
+    dialog.close();
+    runFor (100);
+}
+
 TEST_F (Popovers, GoOnByTheirKeysAndStayWhereTheUserHasPutThem)
 {
     auto* popover = open();

@@ -45,6 +45,37 @@ bool isHandAtWork()
             return true;
     return ZTTyping::isGoingOn();
 }
+
+/** The nearest place where no open popover covers it, since those lie above all other windows. */
+juce::Rectangle<int> besidePopovers (juce::Rectangle<int> place, const juce::Rectangle<int>& display)
+{
+    const auto& modal = *juce::ModalComponentManager::getInstance();
+    for (int i = 0; i < modal.getNumModalComponents(); ++i)
+    {
+        const auto& box = *modal.getModalComponent (i);
+        const auto* const peer = box.getPeer();
+        const auto covered = box.getScreenBounds();
+        if (peer == nullptr || (peer->getStyleFlags() & juce::ComponentPeer::windowIsTemporary) == 0
+            || ! covered.intersects (place))
+            continue;
+
+        const juce::Rectangle<int> others[] = { place.withRightX (covered.getX()),
+                                                place.withX (covered.getRight()),
+                                                place.withBottomY (covered.getY()),
+                                                place.withY (covered.getBottom()) };
+        const auto wayTo = [&] (const juce::Rectangle<int>& other)
+        {
+            return display.contains (other) ? other.getPosition().getDistanceFrom (place.getPosition())
+                                            : std::numeric_limits<int>::max();
+        };
+        const auto* const nearest =
+            std::min_element (std::begin (others), std::end (others),
+                              [&] (const auto& a, const auto& b) { return wayTo (a) < wayTo (b); });
+        if (display.contains (*nearest))
+            place = *nearest;
+    }
+    return place;
+}
 } // namespace
 
 void ZTOpenDialog::close()
@@ -238,9 +269,10 @@ void ZTOpenDialog::Shown::place()
                               ? displays.getDisplayForRect (source->getScreenBounds())
                               : displays.getPrimaryDisplay();
     if (display != nullptr)
-        window->setBounds (window->getLocalBounds()
-                               .withCentre (display->userArea.getCentre())
-                               .constrainedWithin (display->userArea));
+        window->setBounds (besidePopovers (window->getLocalBounds()
+                                               .withCentre (display->userArea.getCentre())
+                                               .constrainedWithin (display->userArea),
+                                           display->userArea));
 }
 
 void ZTOpenDialog::Shown::end (int result)
