@@ -17,8 +17,6 @@ protected:
         ::setenv ("ZT_HOST_PROCESS", "ardour;ardour;7.3.0", 1);
     }
 
-    void TearDown() override { ::unsetenv ("ZT_HOST_PROCESS"); }
-
     /** Among the modified sessions, and how often. */
     static int countCopies (const std::string& mix)
     {
@@ -30,6 +28,13 @@ protected:
                 return false;
             });
         return count;
+    }
+
+    /** Each song that was closed leaves a copy within two seconds. What is found after this was put there since. */
+    static bool dropCopyOf (const std::string& mix)
+    {
+        return isModifiedSession (mix)
+               && juce::File (ZTFolders::preferences() + "/Modified").deleteRecursively();
     }
 
     static bool click (HostProgram& program) { return program.tell ("click 1 dark"); }
@@ -186,6 +191,7 @@ TEST_F (OwnMix, ASaveKeepsWhatItReplacesByAMixForAnotherSong)
         make (own);
         HostProgram first, second;
         ASSERT_TRUE (open (first, own) && save (first, own));
+        ASSERT_TRUE (dropCopyOf (own));
         mix ("new song");
         ASSERT_TRUE (second.tell ("new 1 1"));
         if (hasSync)
@@ -194,6 +200,30 @@ TEST_F (OwnMix, ASaveKeepsWhatItReplacesByAMixForAnotherSong)
         EXPECT_TRUE (isIn ("new", "new song"));
         EXPECT_TRUE (isIn (own, "new song"));
         EXPECT_TRUE (isModifiedSession (own));
+    }
+}
+
+/** Hosts ask for their safety copies as for a save. */
+TEST_F (OwnMix, SafetyCopiesDontLoseWhatASongWasOpenedWith)
+{
+    for (const bool isRestarted : { false, true })
+    {
+        const std::string own = isRestarted ? "own-too" : "own";
+        make (own);
+        HostProgram first, second;
+        ASSERT_TRUE (open (first, own));
+        ASSERT_TRUE (dropCopyOf (own));
+        for (const auto* next : { "first copy", "second copy", "new song" })
+        {
+            mix (next);
+            ASSERT_TRUE (save (first, "safety copy"));
+        }
+        if (isRestarted)
+            ASSERT_TRUE (engine.stop() && engine.start());
+        ASSERT_TRUE (second.tell ("new 1 1") && click (second) && save (second, "new") && save (first, own));
+        EXPECT_TRUE (isIn (own, "new song"));
+        EXPECT_TRUE (isModifiedSession (own));
+        EXPECT_EQ (countCopies ("first copy") + countCopies ("second copy"), 0);
     }
 }
 

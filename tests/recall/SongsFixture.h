@@ -8,6 +8,8 @@
 class Songs : public RunningSystem
 {
 protected:
+    void TearDown() override { ::unsetenv ("ZT_HOST_PROCESS"); }
+
     /** A mix is the name of a channel. */
     void mix (const std::string& name)
     {

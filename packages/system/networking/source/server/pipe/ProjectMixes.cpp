@@ -153,7 +153,7 @@ void ProjectMixes::takeOpenedMix (ProjectSong& song, const PlugInNote& note, con
     if (session.isEmpty() || song.turn != 0 || (song.mix.isNotEmpty() && heardAt <= song.heardAt))
         return;
     keep (song, session, heardAt, true);
-    setSaved (song, session, heardAt);
+    setOpened (song, session, heardAt);
 }
 
 /** Who gets the mixer when the song in front is closed. */
@@ -237,7 +237,7 @@ DMixer::Status ProjectMixes::load (Program& program, const PlugInNote& note, con
     if (isOwn)
         replaceSaved (*place.song, session, now());
     else if (mix == session || isNew)
-        setSaved (*place.song, session, StateWord::heardAt (note.words.save));
+        setOpened (*place.song, session, StateWord::heardAt (note.words.save));
 
     if (! note.hasOneSong)
     {
@@ -272,7 +272,7 @@ DMixer::Status ProjectMixes::join (Program& program, const PlugInNote& note, con
     {
         if (song != front)
             keep (*song, session, heardAt, true);
-        setSaved (*song, session, heardAt);
+        setOpened (*song, session, heardAt);
     }
     if (isFirst && isOpened)
         giveMixer (song);
@@ -538,17 +538,30 @@ void ProjectMixes::mayMixFor (const SongPtr& song, bool hasMixer)
             other->mayBeOthers = true;
 }
 
-/** The song stores that mix in the place of the last one, which may be nowhere else. */
+/** The song stores that mix in the place of the last one, which may be nowhere else. Nor may be what it was opened with: hosts ask
+    for their safety copies as for a save, and so the last one may be what was mixed for another song. */
 void ProjectMixes::replaceSaved (ProjectSong& song, const juce::String& mix, juce::int64 heardAt)
 {
+    const auto isLost = [&] (const juce::String& old)
+    {
+        return song.mayBeOthers && old.isNotEmpty()
+               && PipeSession::getPrint (old) != PipeSession::getPrint (mix);
+    };
+    if (song.opened != song.saved && isLost (song.opened))
+    {
+        keepCopy (song.opened, false);
+        forgetOpened (song);
+    }
     if (song.saved == mix)
         return;
-    if (song.mayBeOthers && song.saved.isNotEmpty()
-        && PipeSession::getPrint (song.saved) != PipeSession::getPrint (mix))
+    if (isLost (song.saved))
     {
         keepCopy (song.saved, false);
+        forgetOpened (song);
         song.mayBeOthers = false;
     }
+    else if (song.opened == song.saved)
+        SongShelf::keepOpened (song);
     setSaved (song, mix, heardAt);
 }
 
@@ -557,6 +570,18 @@ void ProjectMixes::setSaved (ProjectSong& song, const juce::String& mix, juce::i
     song.isSavedKept = false;
     song.saved = mix;
     song.savedAt = heardAt;
+}
+
+void ProjectMixes::setOpened (ProjectSong& song, const juce::String& mix, juce::int64 heardAt)
+{
+    setSaved (song, mix, heardAt);
+    song.opened = mix;
+}
+
+void ProjectMixes::forgetOpened (ProjectSong& song)
+{
+    if (std::exchange (song.opened, {}).isNotEmpty())
+        SongShelf::keepOpened (song);
 }
 
 void ProjectMixes::keepCopy (const juce::String& mix, bool isInSong)
@@ -588,6 +613,7 @@ void ProjectMixes::forget (ProjectSong& song)
     dropMix (song);
     setSaved (song, {}, 0);
     SongShelf::keepSaved (song);
+    forgetOpened (song);
 }
 
 //======================================================================================================================

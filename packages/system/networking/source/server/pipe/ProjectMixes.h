@@ -84,6 +84,8 @@ private:
     void mayMixFor (const SongPtr&, bool hasMixer);
     void replaceSaved (ProjectSong&, const juce::String& mix, juce::int64 heardAt);
     static void setSaved (ProjectSong&, const juce::String& mix, juce::int64 heardAt);
+    static void setOpened (ProjectSong&, const juce::String& mix, juce::int64 heardAt);
+    static void forgetOpened (ProjectSong&);
     static void keepCopy (const juce::String& mix, bool isInSong);
     void copyUnsavedMix (ProjectSong&);
     void dropMix (ProjectSong&);

@@ -28,6 +28,7 @@ struct ProjectSong
     juce::int64 savedAt = 0;  ///< when that one was heard
     bool isSavedKept = true;  ///< on the shelf
     bool mayBeOthers = false; ///< since then somebody may have mixed for another song
+    juce::String opened;      ///< the mix that it was opened with, as long as no copy of it was kept
 
     juce::int64 found = 0; ///< the mixer's print when the song was opened without "Sync"
     bool isAlone = false;  ///< its program has no other

@@ -16,6 +16,7 @@ juce::File folder() { return juce::File (ZTFolders::preferences()).getChildFile 
 juce::File list() { return folder().getChildFile ("Songs.xml"); }
 juce::File mixOf (const juce::String& song) { return folder().getChildFile (song + ".xml"); }
 juce::File savedOf (const juce::String& song) { return folder().getChildFile (song + " saved.xml"); }
+juce::File openedOf (const juce::String& song) { return folder().getChildFile (song + " opened.xml"); }
 
 /** Writes texts one after the other. Of those of one file only the newest counts; an empty one removes it. */
 class Writer
@@ -119,6 +120,7 @@ std::vector<ProjectSongPtr> SongShelf::read (ProjectPlugIns& plugIns)
             continue;
         song->mix = mixOf (song->name).loadFileAsString();
         song->saved = savedOf (song->name).loadFileAsString();
+        song->opened = openedOf (song->name).loadFileAsString();
         for (const auto* living : row->getChildWithTagNameIterator ("plug_in"))
         {
             auto& plugIn = plugIns[living->getStringAttribute ("name")];
@@ -179,6 +181,11 @@ void SongShelf::keepMix (const ProjectSong& song)
 void SongShelf::keepSaved (const ProjectSong& song)
 {
     Writer::get().write (savedOf (song.name), song.saved.toStdString());
+}
+
+void SongShelf::keepOpened (const ProjectSong& song)
+{
+    Writer::get().write (openedOf (song.name), song.opened.toStdString());
 }
 
 void SongShelf::finish() { Writer::get().awaitAll(); }

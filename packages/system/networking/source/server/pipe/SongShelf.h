@@ -18,6 +18,9 @@ public:
     /** The same for what its own file has. */
     static void keepSaved (const ProjectSong&);
 
+    /** The same for what it was opened with. */
+    static void keepOpened (const ProjectSong&);
+
     /** Returns when all is written. */
     static void finish();
 };
