@@ -8,6 +8,7 @@
 #include "support/DriverProcess.h"
 #include "support/EngineProcess.h"
 
+#include <future>
 #include <random>
 
 #include "support/WindowManager.h"
@@ -154,6 +155,51 @@ TEST_P (EachDesktop, AQuestionOverTheListOfFilesCanBeReadAndAnswered)
     hand->type (juce::KeyPress ('o', juce::ModifierKeys::ctrlModifier, 0));
     EXPECT_TRUE (soon ([&] { return chosen.has_value(); }));
     EXPECT_EQ (chosen.value_or (juce::File()), song);
+}
+
+/** Who opens another program meanwhile types there, and names no file. */
+TEST_P (EachDesktop, AProgramThatIsOpenedOverTheListOfFilesHasTheKeyboard)
+{
+    // In a host a question floats.
+    const std::unique_ptr<juce::JUCEApplicationBase> program (juce::JUCEApplicationBase::createInstance());
+    ZTPanel::install();
+    const auto clickConsole = [&] { hand->click (*window, { 300, 10 }); };
+    clickConsole(); // he works here
+    auto list = ZTDialogs::chooseFileToSaveLater (
+        "Save", juce::File::getSpecialLocation (juce::File::userHomeDirectory).getChildFile ("Song.mix"),
+        "*.mix", [] (const juce::File&) { FAIL() << "a file was chosen"; });
+    const auto isInFront = []
+    {
+        auto* const panel = juce::Component::getCurrentlyModalComponent();
+        return panel != nullptr && panel->hasKeyboardFocus (true) && ZTWindowLayer::canBeSeen (*panel)
+               && doKeysCome();
+    };
+    for (int i = 0; i < 3; ++i)
+    {
+        ASSERT_TRUE (soon (isInFront)) << i;
+        runFor (500);
+        ASSERT_TRUE (isInFront()) << i;
+        clickConsole(); // which lies below it all the same
+    }
+    runFor (500);
+
+    const auto typeElsewhere = []() -> std::string
+    {
+        std::mt19937 random (1);
+        Typist typist ([&] (int sides) { return std::uniform_int_distribution (0, sides - 1) (random); });
+        if (! typist.begin())
+            return "no keyboard";
+        for (int i = 0; i < 5; ++i)
+            typist.act();
+        return typist.findLoss();
+    };
+    auto loss = std::async (std::launch::async, typeElsewhere);
+    ASSERT_TRUE (
+        soon ([&] { return loss.wait_for (std::chrono::seconds (0)) == std::future_status::ready; }));
+    EXPECT_EQ (loss.get(), "");
+    EXPECT_TRUE (list.isOpen());
+    list.close();
+    runFor (100);
 }
 
 /** By a script, say, while somebody works in another program. */

@@ -205,6 +205,8 @@ void ZTOpenDialog::Shown::look()
         if (hasUserBeenHere)
             setAcceptsKeyboard (true);
     }
+    else if (isModal())
+        ZTWindowLayer::keepAboveOurs (*window);
 }
 
 /** It goes back to where it was at last, whenever the question got it. */

@@ -292,6 +292,28 @@ bool liesUnderOneOfOurs (::Window window)
                         });
 }
 
+bool isFloating (::Window window)
+{
+    const auto states = readProperty (window, "_NET_WM_STATE", XA_ATOM);
+    return std::count (states.begin(), states.end(), getAtom ("_NET_WM_STATE_ABOVE")) != 0;
+}
+
+void askToFloat (::Window window, bool shouldFloat)
+{
+    sendToWindowManager (window, "_NET_WM_STATE",
+                         { shouldFloat ? 1 : 0, (long) getAtom ("_NET_WM_STATE_ABOVE"), 0, 1, 0 });
+}
+
+bool meetsFloatingOneOfOurs (::Window window)
+{
+    for (int i = 0; i < juce::ComponentPeer::getNumPeers(); ++i)
+        if (const auto other = (::Window) juce::ComponentPeer::getPeer (i)->getNativeHandle();
+            other != window && getMapState (other) == IsViewable && isFloating (other)
+            && getScreenBounds (other).intersects (getScreenBounds (window)))
+            return true;
+    return false;
+}
+
 void appearWhenWithdrawn (const WindowRef& window, int triesLeft = 100)
 {
     if (window == nullptr || ! window->isVisible() || window->getPeer() == nullptr)
@@ -407,17 +429,30 @@ void ZTWindowLayer::setFloating (juce::Component& window, bool shouldFloat)
     // A window that has only just been hidden loses its states after that, so they are looked at again.
     WaitingWindows::add (
         window,
-        [above] (juce::Component& w, ::Window n)
+        [] (juce::Component& w, ::Window n)
         {
             const bool wanted = w.getProperties()[floats];
-            const auto states = readProperty (n, "_NET_WM_STATE", XA_ATOM);
-            if (! hasWindowManager() || wanted == (std::count (states.begin(), states.end(), above) != 0))
+            if (! hasWindowManager() || wanted == isFloating (n))
                 return true;
 
-            sendToWindowManager (n, "_NET_WM_STATE", { wanted ? 1 : 0, (long) above, 0, 1, 0 });
+            askToFloat (n, wanted);
             return false;
         },
         shouldFloat);
+}
+
+void ZTWindowLayer::keepAboveOurs (juce::Component& window)
+{
+    const auto native = getNative (window);
+    if (native == 0 || ! isOnWayland() || ! isProgramOurs() || ! hasWindowManager())
+        return;
+
+    // Else one that floats would cover it.
+    if (const bool floatsToo = meetsFloatingOneOfOurs (native); floatsToo != isFloating (native))
+        askToFloat (native, floatsToo);
+    else if (liesUnderOneOfOurs (native))
+        raise (native);
+    ::XFlush (ToolkitDisplay());
 }
 
 void ZTWindowLayer::keepPlace (juce::Component& window)

@@ -10,6 +10,11 @@ namespace ZTWindowLayer
     with it whatever a plug-in has put into it. */
 void setFloating (juce::Component& window, bool shouldFloat);
 
+/** With Wayland, has a question that its user has come to float no longer: GNOME gives the keyboard to no program that opens below
+    a floating window there. Above this program's own windows it stays as long as this is called again and again; where one of
+    those floats, it does, too. In a host it floats on: the host's windows might cover it. */
+void keepAboveOurs (juce::Component& window);
+
 /** A window manager may put a new window into a corner while it frames it. Until it has let it be for a while, the window goes
     back to where it is now. Who moves it meanwhile calls this again. */
 void keepPlace (juce::Component& window);
