@@ -42,12 +42,13 @@ public:
                 if (looks == 0)
                     activate();
                 wait (30);
-                looks = findFocused (display) == window ? looks + 1 : 0;
+                looks = hasKeyboard() ? looks + 1 : 0;
                 return looks == looksInARow;
             },
             std::chrono::seconds (10));
     }
 
+    bool hasKeyboard() const override { return findFocused (display) == window; }
     void stepBack() override { ::XLowerWindow (display, window), ::XSync (display, False); }
     std::string getText() const override { return program.ask ("text").value_or (""); }
     bool showMessage() override { return program.tell ("message"); }
@@ -95,10 +96,11 @@ public:
                 if (all++ % mostLooks == 0)
                     terminal.emplace();
                 wait (30);
-                looks = terminal->hasKeyboard() ? looks + 1 : 0;
+                looks = hasKeyboard() ? looks + 1 : 0;
                 return looks == looksInARow;
             });
     }
+    bool hasKeyboard() const override { return terminal->hasKeyboard(); }
     void stepBack() override { terminal.reset(); }
     std::string getText() const override { return terminal->getText(); }
     bool doesReturnRepeat() const override { return true; }
@@ -141,6 +143,14 @@ bool Typist::begin()
     const bool hasIt = program->takeKeyboard();
     begun = program->getText().size();
     typed.clear();
+    return hasIt;
+}
+
+bool Typist::beginWithAltTab()
+{
+    screen.strike ({ XK_Alt_L, XK_Tab });
+    const bool hasIt = eventually ([this] { return program->hasKeyboard(); });
+    begun = program->getText().size();
     return hasIt;
 }
 

@@ -20,6 +20,7 @@ public:
 
         /** Turns to it, and says whether it has the keyboard. */
         virtual bool takeKeyboard() = 0;
+        virtual bool hasKeyboard() const = 0;
         virtual void stepBack() = 0;
         virtual std::string getText() const = 0;
         /** Whether a Return that is held is many of them in its text. */
@@ -37,6 +38,8 @@ public:
     bool leaveConsole();
     /** Turns to his program, as by its button in a task bar, and says whether it has the keyboard. */
     bool begin();
+    /** Where a window floats, GNOME opens a program below it and without the keyboard. Then he changes to it with Alt Tab. */
+    bool beginWithAltTab();
     /** Strikes a few keys or holds one, and says which. Now and then a plug-in in his program has a message for him. */
     std::string act();
     /** His program's window lies below those of the console then. */

@@ -500,7 +500,8 @@ protected:
             }
         }
         note ("turns to the other program, with /Dirty " + client.get ("/Dirty"));
-        ASSERT_TRUE (typist->begin()) << "it doesn't get the keyboard; " << story();
+        ASSERT_TRUE (typist->begin() || typist->beginWithAltTab())
+            << "it doesn't get the keyboard; " << story();
         for (const auto end = std::chrono::steady_clock::now() + time;
              std::chrono::steady_clock::now() < end && ! HasFailure();)
         {
